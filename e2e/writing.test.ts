@@ -170,17 +170,12 @@ it('goes on in the message after each choice beside it', async () => {
   expect(await focused().getAttribute('data-kb')).toBe('composer');
 });
 
-it('goes on in the message of a chat after a choice by keys, and after a click beside a question', async () => {
+it('goes on in the message after a click beside a question', async () => {
   const session_id = await openChat('Hello');
   const onDevice = { exec_machine_id: 'm_mac_home', tool_exec_site: 'local_device' } as const;
   const fields = { ...onDevice, permission_mode: 'ask' } as const;
   app.service.switches.updateSession({ session_id, fields });
-  await composer().fill('Make');
-  await page.keyboard.press('Control+Shift+M');
-  await page.getByRole('menuitemradio').and(focused()).waitFor();
-  await page.keyboard.press('ArrowDown');
-  await page.keyboard.press('Enter');
-  await page.keyboard.type(' it');
+  await composer().fill('Make it');
   await button('Permission: Ask for approval').click();
   await page.getByRole('menuitemradio', { name: /^Full access/ }).click();
   await page.getByRole('dialog', { name: 'Turn on full access?' }).waitFor();

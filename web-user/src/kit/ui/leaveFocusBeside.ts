@@ -1,5 +1,5 @@
 import { lendFocus } from './lendFocus.ts';
-import { isFocusLost } from './writing.ts';
+import { isFocusLost, isTextField } from './writing.ts';
 
 const STOPS = ':is(button, input, select, textarea):enabled, a[href]';
 
@@ -8,8 +8,8 @@ const STOPS = ':is(button, input, select, textarea):enabled, a[href]';
  * that goes too, as with a whole row, the like control of the next row, or what stands beside the row.
  * Another page finds its own place for it, also after a dialog, which has nothing beside it.
  *
- * Where nobody has pressed the element, the next key may still be meant for it. So the focus goes to the
- * list or group around that control, where Enter presses nothing and Tab leads on.
+ * Where nobody has pressed the element, the next key may still be meant for it. So in place of another button,
+ * the list or group around that gets the focus, where Enter presses nothing and Tab leads on.
  */
 export function leaveFocusBeside(
   element: HTMLElement,
@@ -37,7 +37,10 @@ export function leaveFocusBeside(
     for (const group of groups) {
       const inside = group.isConnected ? left.filter((stop) => group.contains(stop)) : [];
       const next = inside.find((stop) => does && wordsOf(stop) === does) ?? inside[0];
-      if (next) return wasPressed ? next.focus({ preventScroll: true }) : lendFocus(group);
+      if (!next) continue;
+      if (wasPressed || isTextField(next)) next.focus({ preventScroll: true });
+      else lendFocus(group);
+      return;
     }
   }, 0);
 }

@@ -1,4 +1,4 @@
-import { isWideLayout } from './media.ts';
+import { hasScreenKeyboard, isWideLayout } from './media.ts';
 
 /** Focuses what the user can't focus, until they go on. There is nothing to press, and so no ring. */
 export function lendFocus(element: HTMLElement): void {
@@ -19,7 +19,7 @@ export function lendFocus(element: HTMLElement): void {
  * over the page for a field that nobody has touched: there, the box around the field gets it.
  */
 export function goOnAt(element: HTMLElement | null | undefined): void {
-  const isUnwanted = !isWideLayout() && element?.matches('textarea, input');
+  const isUnwanted = hasScreenKeyboard() && element?.matches('textarea, input');
   const box = isUnwanted && element?.closest<HTMLElement>('[data-writing], main');
   if (box) lendFocus(box);
   else element?.focus({ preventScroll: true });

@@ -31,9 +31,16 @@ export function isWideLayout(): boolean {
   return !matchesMedia(NARROW_QUERY, true);
 }
 
+const COARSE_QUERY = '(pointer: coarse)';
+
 /** Whether the user points with a finger, which needs more room. */
 export function useCoarsePointer(): boolean {
-  return useMediaQuery('(pointer: coarse)');
+  return useMediaQuery(COARSE_QUERY);
+}
+
+/** Whether a keyboard opens over the page for a field that gets the focus. A narrow window has one of its own. */
+export function hasScreenKeyboard(): boolean {
+  return !isWideLayout() && matchesMedia(COARSE_QUERY, false);
 }
 
 /** Whether the system asks for reduced motion. */

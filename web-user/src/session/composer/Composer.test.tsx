@@ -227,9 +227,8 @@ const command = (name: string, fields: Partial<SlashCommand> = {}): SlashCommand
 });
 
 it('offers the agent’s commands while one is typed, and keeps Enter and Escape for them', async () => {
-  // Else it would also stop the task.
-  const isTaken = vi.fn(({ defaultPrevented }: KeyboardEvent) => defaultPrevented);
-  window.addEventListener('keydown', isTaken);
+  const escaped = vi.fn();
+  window.addEventListener('keydown', escaped);
   const commands = [
     command('review', { description: 'Compact view' }),
     command('compact'),
@@ -259,10 +258,11 @@ it('offers the agent’s commands while one is typed, and keeps Enter and Escape
   await settle();
   await userEvent.keyboard('{Enter}');
   expect(sent).toEqual([]);
+  escaped.mockClear();
   await userEvent.keyboard('{Escape}');
   expect(screen.queryByRole('listbox')).toBeNull();
-  expect(isTaken).toHaveLastReturnedWith(true);
-  window.removeEventListener('keydown', isTaken);
+  expect(escaped).not.toHaveBeenCalled();
+  window.removeEventListener('keydown', escaped);
 });
 
 it('draws only what is in view of a thousand commands, with the current one', async () => {

@@ -58,7 +58,6 @@ function openTray(items: readonly QueuedMessage[], props: Partial<QueuedTrayProp
           onResume={remove}
           onResumeAll={done}
           onFail={() => undefined}
-          onDone={() => undefined}
           queueOff={{ done: false, run: async () => undefined }}
           onNotice={(text) => notices.push(text)}
           steer={{ supported: true, run: remove }}
@@ -240,19 +239,15 @@ it('says that a message which can’t steer goes out by itself', async () => {
   expect(screen.getByText('Sends automatically when the session can take it')).toBeTruthy();
 });
 
-it('hands other failures on with a way to try again, until something works', async () => {
+it('hands other failures on with a way to try again, which fails when that does', async () => {
   const results: QueueOpResult[] = [failure(), failure(), { ok: true }];
   const onFail = vi.fn<QueuedTrayProps['onFail']>();
-  const onDone = vi.fn();
-  openTray([message('a')], { onWithdraw: async () => results.shift()!, onFail, onDone });
+  openTray([message('a')], { onWithdraw: async () => results.shift()!, onFail });
   await press('Delete queued message');
   const [label, , retry] = onFail.mock.lastCall!;
   expect(label.en).toBe('Couldn’t delete');
   await expect(retry()).rejects.toThrow('Down');
   await expect(retry()).resolves.toBeUndefined();
-  expect(onDone).not.toHaveBeenCalled();
-  await press('Steer');
-  expect(onDone).toHaveBeenCalledOnce();
 });
 
 it('sends held messages on, and lets none steer while the session is paused', async () => {

@@ -5,7 +5,7 @@ import type { QueueActions, QueueFailure, QueueOpResult } from './queueActions.t
 import { queueTexts } from './queueTexts.ts';
 import { isNotSteerable } from './steering.ts';
 
-export interface QueueRunnerOptions extends Pick<QueueActions, 'onFail' | 'onDone'> {
+export interface QueueRunnerOptions extends Pick<QueueActions, 'onFail'> {
   onNotice: (text: string) => void;
 }
 
@@ -17,7 +17,7 @@ export type RunInQueue = (
   operation: () => Promise<QueueOpResult>,
 ) => Promise<boolean>;
 
-export function useQueueRunner({ onNotice, onFail, onDone }: QueueRunnerOptions) {
+export function useQueueRunner({ onNotice, onFail }: QueueRunnerOptions) {
   /** What was begun last and goes on. */
   const [busyKey, setBusyKey] = useState<string>();
   /** Messages that could not steer. They go out by themselves. */
@@ -27,8 +27,7 @@ export function useQueueRunner({ onNotice, onFail, onDone }: QueueRunnerOptions)
     setBusyKey(key);
     const result = await operation();
     setBusyKey((current) => (current === key ? undefined : current));
-    if (result.ok) onDone();
-    else report(key, label, operation, result);
+    if (!result.ok) report(key, label, operation, result);
     return result.ok;
   };
 

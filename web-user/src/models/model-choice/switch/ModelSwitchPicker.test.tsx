@@ -93,13 +93,8 @@ it('forgets a switch that was called off, however its preview ends', async () =>
   expect(await screen.findByRole('dialog', { name: 'Confirm model switch' })).toBeTruthy();
   expect(onSwitch).not.toHaveBeenCalled();
   expect(document.activeElement?.textContent).toBe('Compact and switch');
-  // Whoever had gone on writing would press it by the first space.
-  await userEvent.keyboard(' ');
-  expect(onSwitch).not.toHaveBeenCalled();
-  await waitFor(async () => {
-    await userEvent.keyboard('{Enter}');
-    expect(onSwitch.mock.lastCall?.[0]).toMatchObject({ model: 'b', compact: true });
-  });
+  await userEvent.keyboard('{Enter}');
+  expect(onSwitch.mock.lastCall?.[0]).toMatchObject({ model: 'b', compact: true });
   expect(document.activeElement).toBe(chip());
 });
 
@@ -107,7 +102,7 @@ it('doesn’t take the focus from whoever writes by then', async () => {
   const { answers } = open();
   await pick('B');
   const field = document.body.appendChild(document.createElement('textarea'));
-  await userEvent.type(field, 'a');
+  field.focus();
   answers[0]!.resolve({ compact_needed: true });
   expect(await screen.findByRole('dialog')).toBeTruthy();
   expect(document.activeElement).toBe(field);

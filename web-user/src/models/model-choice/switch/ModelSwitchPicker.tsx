@@ -3,14 +3,7 @@ import type { PreviewSwitchRequest, SwitchPreview } from '@qd/contracts/modelSwi
 import type { Session } from '@qd/contracts/session.ts';
 import { useCallback, useMemo, useRef } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import {
-  harnessDisplayName,
-  HarnessIcon,
-  Icon,
-  MenuItem,
-  returnFocus,
-  useLatest,
-} from '#kit/ui/index.ts';
+import { harnessDisplayName, HarnessIcon, Icon, MenuItem, useLatest } from '#kit/ui/index.ts';
 import type { LoadedCapabilities } from '../../agent-capabilities/index.ts';
 import { useAccounts } from '../accounts/index.ts';
 import type { SourcePick } from '../choice.ts';
@@ -91,8 +84,8 @@ export function ModelSwitchPicker(props: ModelSwitchPickerProps) {
     const wanted = switchChoice({ model: next, pick, current, pickedEffort: picked });
     if (!wanted) return;
     const target = next.display_name || next.name;
-    // What the menu was opened from may go with the switch.
-    returnFocus(chip.current);
+    // There may be a question first. It finds the focus here, wherever the menu was opened from.
+    chip.current?.focus({ preventScroll: true });
     void steps.start({ choice: wanted, target, source: sourceName(pick ?? currentPick) });
   });
   const onPick = useCallback<PickModel>((...args) => latestPick.current(...args), [latestPick]);

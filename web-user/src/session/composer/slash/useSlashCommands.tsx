@@ -10,7 +10,7 @@ import {
   type RefObject,
 } from 'react';
 import { isComposing } from '#kit/text/composing.ts';
-import { closeByEscape, useLatest } from '#kit/ui/index.ts';
+import { useLatest } from '#kit/ui/index.ts';
 import { useCommandLoader, type SlashCommandSource } from './commandSource.ts';
 import {
   applySlashCommand,
@@ -60,8 +60,6 @@ export function useSlashCommands({
   if (query === undefined && appliedQuery !== undefined) setAppliedQuery(undefined);
   const isOpen = query !== undefined && !isDismissed && query !== appliedQuery;
 
-  useEffect(() => (isOpen ? closeByEscape(() => setDismissed(true)) : undefined), [isOpen]);
-
   const { loaded, ensure } = useCommandLoader(source);
   const latestEnsure = useLatest(ensure);
   const sourceKey = source?.key;
@@ -87,11 +85,19 @@ export function useSlashCommands({
   function onKeyDown(event: KeyboardEvent): boolean {
     if (!isOpen || isComposing(event.nativeEvent)) return false;
     const isHandled = handleKey(event);
-    if (isHandled) event.preventDefault();
+    if (isHandled) {
+      event.preventDefault();
+      // Else Escape would also stop the task.
+      event.stopPropagation();
+    }
     return isHandled;
   }
 
   function handleKey({ key, shiftKey }: KeyboardEvent): boolean {
+    if (key === 'Escape') {
+      setDismissed(true);
+      return true;
+    }
     const isBehind = shownQuery !== query;
     const typed = isBehind ? selectableOf(matchingGroups(commands, query ?? '')) : choices;
     const isEnter = key === 'Enter' && !shiftKey;
