@@ -143,7 +143,7 @@ it('lets messages wait for an answer until it is given, whatever the chat has he
   const request = { approval_id: 'a1', kind: 'permission', tool: 'Bash' };
   await act(() => deliver([fakeEvent(2, 'approval', request)]));
   const composer = screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Message' });
-  expect(composer.placeholder).toBe('Sent after you answer');
+  await vi.waitFor(() => expect(composer.placeholder).toBe('Sent after you answer'));
 
   const allow = await screen.findByRole('button', { name: 'Allow' });
   // In its first moment it takes no click.
@@ -151,7 +151,7 @@ it('lets messages wait for an answer until it is given, whatever the chat has he
     allow.click();
     await act(() => new Promise((resolve) => void setTimeout(resolve, 100)));
   }
-  expect(composer.placeholder).toBe('Ask for follow-up changes');
+  await vi.waitFor(() => expect(composer.placeholder).toBe('Ask for follow-up changes'));
 });
 
 it('shows what was written before the chat was there, and how each is on its way', async () => {
