@@ -26,7 +26,7 @@ export interface OutboxItems {
   readonly store: Store<OutboxState>;
   list: (sessionId: string) => readonly OutboxItem[];
   find: (sessionId: string, clientMsgId: string) => OutboxItem | undefined;
-  /** Replaces the item of the same message, or adds it at the end. */
+  /** Replaces the item of the same message, or adds it by the time of its first sending. */
   upsert: (item: OutboxItem) => void;
   /** Resolves to whether there were any. Of several windows that remove the same, one hears that. */
   remove: (sessionId: string, isGone: (item: OutboxItem) => boolean) => Promise<boolean>;
@@ -148,7 +148,9 @@ export function createOutboxItems(storage: PlatformStorage | undefined): OutboxI
     upsert(item) {
       const items = list(item.sessionId);
       const index = items.findIndex(({ clientMsgId }) => clientMsgId === item.clientMsgId);
-      put(item.sessionId, index === -1 ? [...items, item] : items.with(index, item));
+      // One whose sending began elsewhere may come late.
+      const added = () => [...items, item].toSorted((a, b) => a.createdAt - b.createdAt);
+      put(item.sessionId, index === -1 ? added() : items.with(index, item));
       save(item);
     },
     remove,

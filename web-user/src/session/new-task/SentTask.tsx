@@ -13,6 +13,7 @@ import { useT } from '#kit/text/useT.ts';
 import { isWideLayout, openLayers, useLatest } from '#kit/ui/index.ts';
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
 import { NewTaskModelPicker } from '#models/model-choice/index.ts';
+import { stagedAttachmentRows } from '../attachments/index.ts';
 import {
   ComposerHost,
   draftFilesOf,
@@ -23,7 +24,7 @@ import { PermissionPicker } from '../permissions/index.ts';
 import { loadSessionPage } from '../session-page/renderSessionPane.tsx';
 import { NewTaskHeader } from './NewTaskHeader.tsx';
 import { newTaskPageTexts as texts } from './newTaskPageTexts.ts';
-import { parseTaskForm, takenMessage, type TaskForm } from './send/index.ts';
+import { parseTaskForm, type TaskForm } from './send/index.ts';
 import { TaskMessages } from './TaskMessages.tsx';
 import { taskWait } from './taskWait.ts';
 import { useTaskActions } from './useTaskActions.ts';
@@ -90,7 +91,7 @@ function useOpenedChat(task: PendingTask, dock: RefObject<HTMLDivElement | null>
       const focusComposer = dock.current?.contains(document.activeElement);
       const state = { focusComposer };
       const message = wasDelivered ? undefined : takenMessage(latest.current);
-      if (message && outbox.list(message.sessionId).length === 0) outbox.upsert(message);
+      if (message) outbox.upsert(message);
       // The next letter belongs in the field there.
       flushSync(() => void navigate(`/sessions/${sessionId}`, { replace: true, state }));
     });
@@ -98,6 +99,16 @@ function useOpenedChat(task: PendingTask, dock: RefObject<HTMLDivElement | null>
       isGone = true;
     };
   }, [isOpening, sessionId, navigate, dock, latest, outbox, wasDelivered]);
+}
+
+/** What the chat shows from the start, and not only once it has loaded. */
+function takenMessage({ sessionId, runsHere, pressedAt, msgs }: PendingTask) {
+  const [first] = msgs;
+  if (!sessionId || !first || runsHere) return undefined;
+  const { clientMsgId, text } = first;
+  const attachments = stagedAttachmentRows(first);
+  const item = { sessionId, clientMsgId, text, attachments, createdAt: pressedAt };
+  return { ...item, status: 'sending', isTaken: true } as const;
 }
 
 /** Takes what comes to the user's mind while the task is on its way. */

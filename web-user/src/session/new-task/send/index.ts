@@ -1,5 +1,5 @@
 // The road of a task from its page to its chat.
 
 export { sendTask, type TaskSender } from './sendTask.ts';
-export { dropSession, giveToChat, sessionOf, takenMessage } from './taskSession.ts';
+export { dropSession, giveToChat, sessionOf } from './taskSession.ts';
 export { parseTaskForm, type TaskForm } from './taskForm.ts';

@@ -27,7 +27,7 @@ import { rememberUrl, userRowTexts } from '../../timeline/index.ts';
 import type { SelectionContext } from '../selection/index.ts';
 import { planTask } from './planTask.ts';
 import { parseTaskForm } from './taskForm.ts';
-import { dropSession, giveToChat, takenMessage } from './taskSession.ts';
+import { dropSession, giveToChat } from './taskSession.ts';
 
 /** What a task needs of the app on its way to its chat, whatever page is open. */
 export interface TaskSender {
@@ -131,8 +131,6 @@ export function sendTask(sender: TaskSender, { id, pressedAt }: PendingTask): vo
     for (let message; (message = now().msgs[later.length + 1]);) {
       later.push({ message, attachments: await uploadWhatWorks(sessionId, message) });
     }
-    const first = later.length > 0 && takenMessage(now());
-    if (first) outbox.upsert(first);
     for (const { message, attachments } of later) {
       void outbox.send(sessionId, message.clientMsgId, message.text, { attachments });
     }
