@@ -13,7 +13,8 @@ it('makes a task of what the agent proposes, and a timer that writes to the chat
   const draft = page
     .getByRole('region', { name: 'Confirm scheduled task' })
     .filter({ hasText: 'Weekly sales summary' });
-  await draft.getByText('next run Mon').waitFor();
+  // What Monday is called depends on today.
+  await draft.getByText(/next run (Mon|Tomorrow|Today|[A-Z][a-z]+ \d)/).waitFor();
   await draft.getByRole('button', { name: 'Edit' }).click();
   await page.getByLabel('Instructions').fill('List the teas that sold best');
   await page.getByRole('button', { name: 'Save' }).click();
