@@ -6,6 +6,7 @@ export type { ReadyAttachments } from './pending/createAttachmentList.ts';
 export { ImageLightbox } from './sent/ImageLightbox.tsx';
 export { MessageAttachments } from './sent/MessageAttachments.tsx';
 export { stagedAttachmentRows } from './sent/stagedAttachmentRows.ts';
+export { systemDialogClosed } from './tray/systemDialog.ts';
 export { uploadAttachment } from './upload/uploadAttachment.ts';
 export { useAttachmentUpload } from './upload/useAttachmentUpload.ts';
 export {

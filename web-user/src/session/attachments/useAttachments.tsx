@@ -19,6 +19,7 @@ import { createAttachmentList, type ReadyAttachments } from './pending/createAtt
 import { AttachmentTray } from './tray/AttachmentTray.tsx';
 import { AttachMenu } from './tray/AttachMenu.tsx';
 import { screenshotFile } from './tray/screenshotFile.ts';
+import { noteSystemDialog } from './tray/systemDialog.ts';
 import { trayTexts as texts } from './tray/trayTexts.ts';
 
 /** Notes on previewed pages, which go with the next message as one attachment. */
@@ -166,7 +167,9 @@ export function useAttachments({
         policy={policy}
         disabled={disabled}
         onFiles={offer}
-        onScreenshot={settings.screenshot && (() => void takeScreenshot())}
+        onScreenshot={
+          settings.screenshot && (() => noteSystemDialog(box.current!, takeScreenshot()))
+        }
       />
     ),
     onKeyDown,

@@ -13,7 +13,7 @@ import { useT } from '#kit/text/useT.ts';
 import { isWideLayout, openLayers, useLatest } from '#kit/ui/index.ts';
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
 import { NewTaskModelPicker } from '#models/model-choice/index.ts';
-import { stagedAttachmentRows } from '../attachments/index.ts';
+import { stagedAttachmentRows, systemDialogClosed } from '../attachments/index.ts';
 import {
   ComposerHost,
   draftFilesOf,
@@ -86,7 +86,8 @@ function useOpenedChat(task: PendingTask, dock: RefObject<HTMLDivElement | null>
     if (!isOpening) return undefined;
     let isGone = false;
     // Until then the user writes on here.
-    void loadSessionPage().then(() => {
+    void loadSessionPage().then(async () => {
+      await systemDialogClosed(dock.current);
       if (isGone) return;
       const focusComposer = dock.current?.contains(document.activeElement);
       const state = { focusComposer };

@@ -11,6 +11,7 @@ import {
 } from '#kit/ui/index.ts';
 import { IMAGE_TYPES } from '../attachmentLimits.ts';
 import type { AttachmentPolicy } from '../attachmentSettings.ts';
+import { openFileDialog } from './systemDialog.ts';
 import { trayTexts as texts } from './trayTexts.ts';
 
 export interface AttachMenuProps {
@@ -82,7 +83,7 @@ export function AttachMenu({ policy, disabled, onFiles, onScreenshot }: AttachMe
           icon={<Icon name="attach" />}
           aria-disabled={uploadReason !== undefined}
           title={uploadReason ?? attachLimitsTitle(policy, t)}
-          onSelect={() => picker.current?.click()}
+          onSelect={() => openFileDialog(picker.current!)}
         >
           {t(texts.upload)}
           {uploadReason && <small>{uploadReason}</small>}
