@@ -11,6 +11,8 @@ import { arbitrarySteps, type Step } from './hurry/steps.ts';
 //   RUNS=100 npm run hurry           plays a hundred that nobody has chosen
 //   SEEDS=7,8 STEPS=30 npm run hurry plays these again
 //   OFTEN=split,reload npm run hurry plays these steps ten times as often
+//
+// A new kind of step changes what each seed plays: choose the default ones anew then.
 
 const { RUNS, SEEDS = '1,9,56', STEPS = 10 } = process.env;
 const seeds = RUNS

@@ -395,7 +395,10 @@ export const kelvaneOperations: Readonly<Record<string, OperationSpec>> = Object
   ...specs('public', PUBLIC_ROWS),
 ]);
 
-/** Operations that the service offers and its table doesn't list yet. A row of the table counts first. */
+/**
+ * Operations that the service offers and its table, `PUBLIC_ROWS`, doesn't list yet. A row of the table
+ * counts first, and a new operation belongs there.
+ */
 export const PENDING_OPERATIONS: Readonly<Record<string, OperationSpec>> = Object.fromEntries(
   specs('public', PENDING_ROWS),
 );

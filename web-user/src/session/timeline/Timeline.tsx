@@ -5,7 +5,6 @@ import { useCallback, useMemo, useRef, useState, type ReactNode, type Ref } from
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
 import { CodeCopyButton } from '#kit/markdown/index.ts';
-import { emptyKeyList } from './emptyState.ts';
 import { registerFindCommand } from './find/registerFindCommand.ts';
 import { useOlderHistory } from './history/useOlderHistory.ts';
 import { useReadMarks } from './history/useReadMarks.ts';
@@ -60,8 +59,6 @@ export interface TimelineProps extends TimelineMarkdownOptions {
   plan?: PlanOwner;
   /** Ends the transcript. */
   notice?: ReactNode;
-  /** Rows that stay in the page wherever the user scrolls. */
-  pinnedKeys?: readonly string[];
   /** Called with what scrolls, once it is laid out. */
   onReady?: (scrollElement: HTMLElement) => void;
   className?: string;
@@ -89,7 +86,6 @@ function SessionTimeline({
   plus = NOTHING,
   plan = NOTHING,
   notice,
-  pinnedKeys = emptyKeyList,
   onReady,
   className,
   ref,
@@ -112,8 +108,8 @@ function SessionTimeline({
   const edited = useOpenKeys();
   const discarded = useOpenKeys();
   const keptKeys = useMemo(
-    () => [...pinnedKeys, ...edited.keys, ...discarded.keys],
-    [pinnedKeys, edited.keys, discarded.keys],
+    () => [...edited.keys, ...discarded.keys],
+    [edited.keys, discarded.keys],
   );
   const [clamp] = useState(() => createClampMeasurer(CLAMP_LINES));
   const { markdown, linkMenu } = useTimelineMarkdown({ sessionId, ...markdownOptions });
@@ -165,7 +161,7 @@ function SessionTimeline({
         stream={stream}
         sizes={sizes}
         tail={tail}
-        pinnedKeys={keptKeys}
+        keptKeys={keptKeys}
         renderers={renderers}
         rowClass={rowClass}
         markdown={markdown}

@@ -1,4 +1,5 @@
 import type { InvokeChannel } from '@qd/core/ipc/channels.ts';
+import type { SystemPrefs } from '@qd/core/ipc/records.ts';
 import { isRecord } from '@qd/core/json.ts';
 import { bool, isText, isWhole, list, oneOf, rule, shape, type Rule } from './rules.ts';
 
@@ -74,7 +75,7 @@ const RULES: { readonly [Channel in InvokeChannel]?: Rule } = {
     defaultRunLocation: opt(oneOf('auto', 'cloud')),
     autoCheckUpdates: opt(bool),
     autoDownloadUpdates: opt(bool),
-  }),
+  } satisfies Record<keyof SystemPrefs, Rule>),
   'app:replyQuit': shape({ action: oneOf('cancel', 'whenDone', 'now') }),
   'app:setLanguage': shape({ lang: oneOf('zh', 'en') }),
   'window:setFullScreen': shape({ on: bool }),

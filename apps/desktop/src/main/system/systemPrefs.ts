@@ -25,7 +25,14 @@ const DEFAULTS: SystemPrefs = {
   autoCheckUpdates: true,
   autoDownloadUpdates: true,
 };
-const BOOL_KEYS = ['keepInMenuBar', 'autoCheckUpdates', 'autoDownloadUpdates'] as const;
+const isBoolean = (value: unknown) => typeof value === 'boolean';
+/** What counts as a value of each. */
+const RULES: { readonly [Key in keyof SystemPrefs]: (value: unknown) => boolean } = {
+  keepInMenuBar: isBoolean,
+  defaultRunLocation: (value) => value === 'auto' || value === 'cloud',
+  autoCheckUpdates: isBoolean,
+  autoDownloadUpdates: isBoolean,
+};
 
 /** What the user has set for the app as a whole, on this computer. */
 export function createSystemPrefs({ file, onChange, log }: SystemPrefsOptions): SystemPrefsStore {
@@ -65,18 +72,7 @@ export function createSystemPrefs({ file, onChange, log }: SystemPrefsOptions): 
 }
 
 function withChanges(prefs: SystemPrefs, changes: unknown): SystemPrefs {
-  const next = { ...prefs };
-  if (!isRecord(changes)) return next;
-
-  const { defaultRunLocation } = changes;
-  if (isRunLocation(defaultRunLocation)) next.defaultRunLocation = defaultRunLocation;
-  for (const key of BOOL_KEYS) {
-    const value = changes[key];
-    if (typeof value === 'boolean') next[key] = value;
-  }
-  return next;
-}
-
-function isRunLocation(value: unknown): value is SystemPrefs['defaultRunLocation'] {
-  return value === 'auto' || value === 'cloud';
+  if (!isRecord(changes)) return { ...prefs };
+  const valid = Object.entries(RULES).filter(([key, isValid]) => isValid(changes[key]));
+  return { ...prefs, ...Object.fromEntries(valid.map(([key]) => [key, changes[key]])) };
 }

@@ -45,7 +45,7 @@ export interface ListBodyProps extends Pick<FindBarProps, 'registerFind' | 'part
   stream: StreamSource;
   sizes: SizeCache;
   tail?: ReactNode;
-  pinnedKeys: readonly string[];
+  keptKeys: readonly string[];
   renderers: RowRendererMap;
   rowClass?: RowClassifier;
   /** The rows take no input, and nothing is looked for in them. */
@@ -69,7 +69,7 @@ export function ListBody({
   stream,
   sizes,
   tail,
-  pinnedKeys,
+  keptKeys,
   renderers,
   rowClass,
   registerFind,
@@ -93,10 +93,10 @@ export function ListBody({
   const selectedRow = useSelectedRow(scrollElement);
   const focusedRow = useFocusedRow(scrollElement);
   const pinned = useMemo(() => {
-    const chosen = [...pinnedKeys, selectedRow, focusedRow].filter((key) => key !== undefined);
+    const chosen = [...keptKeys, selectedRow, focusedRow].filter((key) => key !== undefined);
     const indexes = chosen.map((key) => keys.indexOf(key));
     return [...indexes.filter((index) => index !== -1), ...liveIndexes];
-  }, [pinnedKeys, selectedRow, focusedRow, keys, liveIndexes]);
+  }, [keptKeys, selectedRow, focusedRow, keys, liveIndexes]);
 
   const [recorder] = useState(() => createSizeRecorder(sizes, scrollElement.clientWidth));
   const [knownSizes] = useState(() => sizes.read(scrollElement.clientWidth) ?? {});

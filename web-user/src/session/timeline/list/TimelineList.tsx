@@ -25,7 +25,7 @@ export interface TimelineListProps extends Pick<FindBarProps, 'registerFind' | '
   /** Stands behind what the agent writes. */
   tail?: ReactNode;
   /** Rows that stay in the page wherever the user scrolls. */
-  pinnedKeys?: readonly string[];
+  keptKeys?: readonly string[];
   renderers: RowRendererMap;
   rowClass?: RowClassifier;
   markdown?: MarkdownEnv;
@@ -46,7 +46,7 @@ export function TimelineList({
   listId,
   after = NO_ROWS,
   stream = EMPTY_STREAM,
-  pinnedKeys = emptyKeyList,
+  keptKeys = emptyKeyList,
   markdown = PLAIN_MARKDOWN,
   onReady,
   inert = false,
@@ -86,7 +86,7 @@ export function TimelineList({
             scrollElement={scrollElement}
             after={after}
             stream={stream}
-            pinnedKeys={pinnedKeys}
+            keptKeys={keptKeys}
             inert={inert}
           />
         </MarkdownEnvProvider>
