@@ -102,6 +102,18 @@ it('runs a command on while the connection is gone, and never a second time', as
   expect(await runs()).toBe('run\nrun\n');
 });
 
+it('ends what runs for an archived chat, and works on for it when it is taken back', async () => {
+  const { say, client, program, project, session_id } = await startSession();
+  const running = async () => (await program.request<any>('harness.running')).sessions.length;
+  await say('#run-background');
+  await vi.waitFor(async () => expect(await running()).toBe(1));
+  await client.call('session.Archive', { session_id });
+  await vi.waitFor(async () => expect(await running()).toBe(0));
+  await client.call('session.Restore', { session_id });
+  await say('#run echo back >> runs');
+  await vi.waitUntil(() => readFile(path.join(project, 'runs')).catch(() => null));
+});
+
 it('asks before an agent runs a command or changes a file, where the chat says so', async () => {
   const { say, session, client, project, session_id } = await startSession('ask');
   await say('Where is the total?');

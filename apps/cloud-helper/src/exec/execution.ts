@@ -188,6 +188,12 @@ export function createExecution(options: ExecutionOptions): Execution {
       setTimeout(() => link.state === 'offline' && open(link), RESTART_DELAY_MS).unref();
       return;
     }
+    if (reason === 'archived') {
+      // What runs for the chat ends. Its link is there when it comes back.
+      link.end('interrupted');
+      link.killBackground();
+      return open(link);
+    }
     link.become('stopped', reason);
     stop(link, reason);
     forget(link.sessionId).catch(report);

@@ -80,7 +80,6 @@ export interface MachineLinksOptions {
   onOpen: (session: SessionLog) => void;
 }
 
-const CLOSED_STATES: ReadonlySet<string> = new Set(['archived', 'deleted']);
 const POLICY_VIOLATION = 1008;
 const LOST: ToolResult = { status: 'interrupted', duration_ms: 0 };
 
@@ -94,7 +93,8 @@ export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptio
   const stopHearing = state.subscribe((notice) => {
     if (notice.kind !== 'session' || notice.delivery.stream !== 'session_state') return;
     const { session_id, state: now } = notice.log.session;
-    if (CLOSED_STATES.has(now)) end(session_id, 'session_gone');
+    if (now === 'archived') end(session_id, 'archived');
+    if (now === 'deleted') end(session_id, 'session_gone');
   });
 
   function connect(connection: MachineConnection): void {
@@ -189,7 +189,7 @@ export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptio
     const owner: Owner = { state, user: connection.user };
     try {
       const { session } = sessionOf({ session_id }, owner);
-      if (CLOSED_STATES.has(session.state)) return 'session_gone';
+      if (session.state === 'deleted') return 'session_gone';
       if (session.exec_machine_id !== connection.machineId) return 'exec_site_changed';
     } catch (error) {
       if (error instanceof ServiceError) return 'session_gone';
