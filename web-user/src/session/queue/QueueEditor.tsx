@@ -1,10 +1,11 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
-import { useEffect, useRef, type KeyboardEvent } from 'react';
+import { useEffect, useLayoutEffect, useRef, type KeyboardEvent } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, classNames, useEscapeInside } from '#kit/ui/index.ts';
+import { Button, classNames, goOnAt, isFocusLost, useEscapeInside } from '#kit/ui/index.ts';
+import { composerBelow } from './QueuedRow.tsx';
 import type { QueueOperations } from './queuedMessages.ts';
 import { queueTexts } from './queueTexts.ts';
 
@@ -32,6 +33,13 @@ export function QueueEditor(props: QueueEditorProps) {
   const t = useT();
   const canSave = !isBusy && Boolean(text.trim() || message.attachments?.length);
 
+  const row = useRef<HTMLLIElement>(null);
+  // Whoever has changed the message writes on below, also when it went out with that.
+  useLayoutEffect(() => {
+    const composer = composerBelow(row.current!);
+    return () => queueMicrotask(() => isFocusLost() && goOnAt(composer));
+  }, []);
+
   const toldMs = useRef(-Infinity);
   useEffect(() => {
     if (performance.now() - toldMs.current < TELL_AGAIN_MS) return;
@@ -57,7 +65,7 @@ export function QueueEditor(props: QueueEditorProps) {
   const escape = useEscapeInside(() => leave(props.onLeave));
 
   return (
-    <li className="queue-edit" {...escape}>
+    <li ref={row} className="queue-edit" {...escape}>
       <textarea
         // Who comes back to the chat finds it open, and hasn't asked for it just now.
         autoFocus={text === (message.text ?? '')}

@@ -5,6 +5,7 @@ import { useState } from 'react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { initI18n } from '#kit/text/language.ts';
+import { isHeld } from '#kit/ui/index.ts';
 import type { QueueFailure, QueueOpResult } from './queueActions.ts';
 import { QueuedTray, type QueuedTrayProps } from './QueuedTray.tsx';
 import { QUEUE_DRAIN_WINDOW_MS, useQueueDrain } from './useQueueDrain.ts';
@@ -77,6 +78,10 @@ function openTray(items: readonly QueuedMessage[], props: Partial<QueuedTrayProp
     setItems: (next: readonly QueuedMessage[]) => act(() => setItems(next)),
     leave: () => view.rerender(null),
     comeBack: () => view.rerender(<Tray />),
+    change(next: Partial<QueuedTrayProps>) {
+      Object.assign(props, next);
+      view.rerender(<Tray />);
+    },
   };
 }
 
@@ -93,6 +98,15 @@ const choose = async (name: string, index = 0) => {
 };
 
 beforeEach(() => void initI18n({ initial: 'en' }));
+
+it('takes no press in the moment after the answer to a request has moved it under the pointer', async () => {
+  const { change } = openTray([message('a')], { held: 'request' });
+  const isTaken = () => !isHeld(screen.getByRole('button', { name: 'Delete queued message' }));
+  expect(isTaken()).toBe(true);
+  change({ held: undefined });
+  expect(isTaken()).toBe(false);
+  await waitFor(() => expect(isTaken()).toBe(true));
+});
 
 describe('the order', () => {
   const handles = () => screen.getAllByRole('button', { name: /^Drag to reorder/ });
@@ -194,6 +208,18 @@ describe('what is being written', () => {
     expect(screen.getByDisplayValue('a, changed elsewhere')).toBeTruthy();
   });
 
+  it('leads on to the composer when the message goes out with its change', async () => {
+    const { setItems } = openTray([message('a')], {
+      async onUpdate() {
+        setItems([]);
+        return { ok: true };
+      },
+    });
+    await choose('Edit message');
+    await userEvent.keyboard('bc{Enter}');
+    expect(document.activeElement).toBe(document.querySelector('.dock > textarea'));
+  });
+
   it('can be blank only beside files', async () => {
     const onUpdate = vi.fn(async (): Promise<QueueOpResult> => ({ ok: true }));
     openTray([message('a'), message('b', { attachments: [{ kind: 'image', ref: 'x' }] })], {
@@ -207,7 +233,7 @@ describe('what is being written', () => {
       if (index === 0) fireEvent.keyDown(box, { key: 'Escape' });
     }
     expect(onUpdate.mock.calls).toEqual([['b', '']]);
-    expect(document.activeElement?.getAttribute('aria-label')).toBe('More actions');
+    expect(document.activeElement).toBe(document.querySelector('.dock > textarea'));
   });
 });
 
