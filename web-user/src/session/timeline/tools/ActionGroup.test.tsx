@@ -98,7 +98,7 @@ it('opens a call’s output, and copies all of it', async () => {
     dataset: { tip: command },
   });
   fireEvent.click(line!);
-  const well = container.querySelector('pre');
+  const well = container.querySelector('pre > span');
   expect([...(well?.children ?? [])].map(({ textContent }) => textContent)).toEqual([
     command,
     'ok\nfine\n+ added\n  ✗ refused',

@@ -1,10 +1,11 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
 import { textOrEmpty } from '@qd/core/json.ts';
 import type { Language } from '@qd/core/text.ts';
-import { Fragment, useMemo, type CSSProperties } from 'react';
+import { Fragment, useMemo, useState, type CSSProperties } from 'react';
 import { useLang } from '#kit/text/useT.ts';
-import { CopyButton } from '#kit/ui/index.ts';
+import { classNames, CopyButton } from '#kit/ui/index.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
+import { isToolRunning } from '../toolState.ts';
 import { useWriteClipboard } from '../writeClipboard.ts';
 import { outputGroups } from './outputGroups.ts';
 import { commandText, isShellKind, toolTexts, toolKindOf } from './toolKind.ts';
@@ -13,6 +14,7 @@ import { shownText, toolTitle } from './toolText.ts';
 /** What a call ran and what came back. */
 export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
   const language = useLang();
+  const [isLive] = useState(() => isToolRunning(tool));
   const writeClipboard = useWriteClipboard();
   const command = isShellKind(toolKindOf(tool)) ? commandText(tool) : '';
   const output = shownText(tool);
@@ -26,18 +28,24 @@ export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
         <span className="cut">{boxTitle(tool, language)}</span>
         <CopyButton size="sm" feedback="fade" text={copied} copy={writeClipboard} />
       </header>
-      <pre>
-        {command && <span className="cmd">{command}</span>}
-        {groups.map(({ lineCount, parts }, group) => (
-          <span key={group} className="ar-lines" style={{ '--lines': lineCount } as CSSProperties}>
-            {parts.map(({ mark, text }, index) => (
-              <Fragment key={index}>
-                {index > 0 && '\n'}
-                {mark ? <span className={mark}>{text}</span> : text}
-              </Fragment>
-            ))}
-          </span>
-        ))}
+      <pre className={classNames(isLive && 'is-live')}>
+        <span>
+          {command && <span className="cmd">{command}</span>}
+          {groups.map(({ lineCount, parts }, group) => (
+            <span
+              key={group}
+              className="ar-lines"
+              style={{ '--lines': lineCount } as CSSProperties}
+            >
+              {parts.map(({ mark, text }, index) => (
+                <Fragment key={index}>
+                  {index > 0 && '\n'}
+                  {mark ? <span className={mark}>{text}</span> : text}
+                </Fragment>
+              ))}
+            </span>
+          ))}
+        </span>
       </pre>
     </div>
   );
