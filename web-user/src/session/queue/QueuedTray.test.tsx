@@ -78,7 +78,7 @@ function openTray(items: readonly QueuedMessage[], props: Partial<QueuedTrayProp
     setItems: (next: readonly QueuedMessage[]) => act(() => setItems(next)),
     leave: () => view.rerender(null),
     comeBack: () => view.rerender(<Tray />),
-    change(next: Partial<QueuedTrayProps>) {
+    change: (next: Partial<QueuedTrayProps>) => {
       Object.assign(props, next);
       view.rerender(<Tray />);
     },

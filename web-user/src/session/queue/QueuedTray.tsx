@@ -57,7 +57,12 @@ export function QueuedTray(props: QueuedTrayProps) {
   useAnnouncement(joining.length > 0 && t(queueTexts.queued));
   const tray = useRef<HTMLFieldSetElement>(null);
   // A request has come or gone below, and another press on its "Allow" would meet a row.
-  useLayoutEffect(() => () => void (tray.current && holdPresses(tray.current)), [held]);
+  useLayoutEffect(
+    () => () => {
+      if (tray.current) holdPresses(tray.current);
+    },
+    [held],
+  );
   const drag = useRowDrag(
     items.map(({ clientMsgId }) => clientMsgId),
     (order) => void run(REORDER, queueTexts.reorderFailed, () => onReorder(order)),
