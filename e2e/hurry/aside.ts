@@ -79,7 +79,8 @@ export async function expectAsides(desk: Desk, window: Window, told: Told): Prom
   const { page, asked } = window;
   for (const chat of desk.chats()) {
     const name = nameOf(told, chat)!;
-    const written = (asked.get(name) ?? '') + (told.beside.get(name) ?? '');
+    const half = told.beside.get(name) ?? '';
+    const written = (asked.get(name) ?? '') + half;
     if (!written) continue;
     await page.evaluate((to) => location.assign(to), `#/sessions/${chat.id}`);
     await sees(page.getByRole('main').getByText(name), LIMIT_MS);
@@ -88,7 +89,10 @@ export async function expectAsides(desk: Desk, window: Window, told: Told): Prom
       // Where it was left open, it may come just as the keys close it.
       expect(await openAside(page)).toBe(true);
       const standing = [...(await questions.allInnerTexts()), await fieldIn(page).inputValue()];
-      expect(standing.join(''), `beside “${name}”`).toBe(written);
+      // Where the service has forgotten what was asked, the next opening begins anew.
+      expect(desk.hasRestarted() ? [written, half] : [written], `beside “${name}”`).toContain(
+        standing.join(''),
+      );
     }, LIMIT_MS);
     await hideAside(page);
   }

@@ -50,6 +50,7 @@ export async function openDesk(openScreen: (service: LocalService) => Promise<Sc
   const port = Number(new URL(service.url).port);
   const screen = await openScreen(service);
   const windows: Window[] = [];
+  let hasRestarted = false;
   let person: Person = 'Lin';
   const emailOf = (name: Person) => `${name.toLowerCase()}@example.com`;
   const workspaceOf = (name: Person) =>
@@ -140,7 +141,9 @@ export async function openDesk(openScreen: (service: LocalService) => Promise<Sc
       }
     },
     service: () => service,
+    hasRestarted: () => hasRestarted,
     async restart() {
+      hasRestarted = true;
       await service.close();
       service = await startLocalService({ ...options, port });
     },
