@@ -21,6 +21,8 @@ export interface SessionActionsOptions {
 export interface SessionActions {
   pin: (sessionId: string, on: boolean) => Promise<void>;
   rename: (sessionId: string, title: string) => Promise<void>;
+  /** Out of the archive. The chat stays there until the service has agreed. */
+  restore: (sessionId: string) => Promise<void>;
   /** For good. The chat stays until the service has agreed. */
   remove: (sessionId: string) => Promise<void>;
   setUnread: (sessionId: string, unread: boolean) => void;
@@ -36,6 +38,11 @@ export function createSessionActions(options: SessionActionsOptions): SessionAct
       ),
 
     rename: (session_id, text) => renameSession(options, session_id, text),
+
+    async restore(session_id) {
+      await api.call('session.Restore', { session_id });
+      stores.sessions.wish([[session_id, { state: 'idle' }]])(() => true);
+    },
 
     async remove(session_id) {
       const held = stores.sessions.getState().byId.get(session_id);

@@ -139,10 +139,12 @@ async function openArchived() {
   const fake = await openPane(<ArchivedChatsPane />, {
     'project.ListProjects': () => ({ projects: [{ project_id: 'p1', name: 'Shop' }] }),
     'session.ListRecentSessions': unlessBroken('list', () => ({ sessions })),
+    'session.GetSession': ({ session_id: id }) =>
+      sessions.find(({ session_id }) => session_id === id),
     'session.Restore': unlessBroken('restore', leave),
     'session.Delete': leave,
   });
-  return { ...fake, broken };
+  return { ...fake, broken, chat, sessions };
 }
 const pressFirst = (name: string) =>
   act(async () => {
@@ -186,6 +188,24 @@ it('deletes for good only after a yes, and says so when the list can’t follow'
   broken.clear();
   await press('Retry');
   expect(screen.queryByText(/no need to do it again/)).toBeNull();
+});
+
+it('follows what other windows archive and bring back, and deletes nothing that has come back', async () => {
+  const { app, bodiesOf, chat, sessions } = await openArchived();
+  const hear = (...news: Session[]) => act(async () => app.stores.sessions.upsertSessions(news));
+  await hear({ session_id: 'a', state: 'idle' }, { ...chat, session_id: 'd', title: 'Pots' });
+  expect(rowsOf('Archived chats')).toEqual([
+    'New chatNo project · Archived May 2Restore',
+    'Cups(project deleted) · Archived May 1',
+    'PotsNo project · Archived May 1Restore',
+  ]);
+
+  // Nobody has told of this one.
+  sessions[2]!.state = 'idle';
+  app.platform.confirm = async () => true;
+  await pressFirst('Delete permanently');
+  screen.getByText(/This chat was restored meanwhile/);
+  expect([bodiesOf('session.Delete'), rowsOf('Archived chats').length]).toEqual([[], 2]);
 });
 
 it('signs out where that is possible, and says when it fails', async () => {

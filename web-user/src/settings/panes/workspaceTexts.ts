@@ -47,6 +47,10 @@ export const workspaceTexts = {
     zh: '永久删除「{title}」？对话记录不可恢复，项目文件不受影响。',
     en: 'Delete “{title}” permanently? The chat history can’t be recovered. Project files aren’t affected.',
   },
+  notArchived: {
+    zh: '这个对话已经恢复，没有删除',
+    en: 'This chat was restored meanwhile, so it wasn’t deleted',
+  },
   restored: { zh: '已恢复「{title}」', en: 'Restored “{title}”' },
   deleted: { zh: '已删除「{title}」', en: 'Deleted “{title}”' },
   actionFailed: { zh: '操作失败：{error}', en: 'Something went wrong: {error}' },

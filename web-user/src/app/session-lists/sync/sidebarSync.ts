@@ -71,6 +71,8 @@ export interface SidebarSync {
   reload: () => Promise<void>;
   /** Loads what has changed. Never rejects. */
   delta: () => Promise<void>;
+  /** Asks for one chat, which is gone when the service doesn't know it. */
+  loadChat: (sessionId: string) => Promise<void>;
   /** Follows the service until the returned function is called. */
   start: () => () => void;
 
@@ -215,7 +217,6 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     told.doubtUntold();
   }
 
-  /** Asks for one chat, which is gone when the service doesn't know it. */
   async function loadChat(id: string): Promise<void> {
     try {
       await readSession({ api, stores }, id);
@@ -306,6 +307,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     model: listing.model,
     reload,
     delta,
+    loadChat,
     start,
 
     setGroups: (groups) => arrangement.setGroups(groups),
