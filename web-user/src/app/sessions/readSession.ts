@@ -7,7 +7,9 @@ export async function readSession(
   session_id: string,
 ): Promise<Session> {
   const take = stores.sessions.ask(session_id);
-  const record = await api.call('session.GetSession', { session_id });
+  // Equal questions share an answer, unless they have a signal: an older one knows less than was told since.
+  const { signal } = new AbortController();
+  const record = await api.call('session.GetSession', { session_id }, { signal });
   take(record);
   return record;
 }
