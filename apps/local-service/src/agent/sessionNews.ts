@@ -39,15 +39,15 @@ export function tellOfSessions(state: ServiceState): () => void {
     if (!user_id || spawned) return;
 
     for (const titles of newsOf(delivery.event, log)) {
-      const summary = [title, detailOf(delivery.event)].filter(Boolean).join(': ');
+      const summary = [title, detailOf(delivery.event)].filter(Boolean);
       notify(state, {
         ...titles,
         user_id,
         workspace_id,
         project_id,
         ref: `session:${session_id}`,
-        summary,
-        summary_en: summary,
+        summary: summary.join('：'),
+        summary_en: summary.join(': '),
         seq: delivery.event.seq,
       });
     }

@@ -188,7 +188,10 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
     'click',
     ({ target }) => {
       const element = current;
-      if (!element?.hasAttribute('aria-haspopup') || !element.contains(target as Node)) return;
+      if (!element?.contains(target as Node)) return;
+      // The page to which it leads may begin below its tip.
+      if (element.matches('a')) hide();
+      if (!element.hasAttribute('aria-haspopup')) return;
       // The click may open the element's menu, after its own listeners have run.
       setTimeout(() => {
         if (element === current && !isEligible(element)) hide();
