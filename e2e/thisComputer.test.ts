@@ -114,6 +114,34 @@ it('ends what runs for an archived chat, and works on for it when it is taken ba
   await vi.waitUntil(() => readFile(path.join(project, 'runs')).catch(() => null));
 });
 
+it.each(['in the cloud', 'on this computer'])(
+  'works in the folder of the local project that a chat was moved to, begun %s',
+  async (place) => {
+    const { client, program, home, machine_id } = await startSession();
+    const { deviceId: local_device_id } = await program.request<any>('devices.local');
+    const folder = path.join(home, 'tea');
+    await mkdir(folder);
+    const project = { name: 'Tea', run_location: 'local', local_device_id };
+    const { project_id } = await client.call('project.CreateProject', project);
+    await program.request('local_exec.set_workdir', { project_id, path: folder });
+
+    const isHere = place === 'on this computer';
+    const { session_id } = await client.call('session.CreateSession', {
+      exec_machine_id: isHere ? machine_id : undefined,
+      permission_mode: 'auto',
+    });
+    // What the chat's page does once the agent is at work.
+    const start = () => program.request('local_exec.start', { session_id });
+    if (isHere) await start();
+    if (isHere) await program.link(session_id, 'connected');
+    await client.call('session.MoveToProject', { session_id, project_id });
+    if (!isHere) await start();
+    const text = '#run echo here > place';
+    await client.call('session.SendMessage', { session_id, clientMsgId: 'm1', text });
+    await vi.waitUntil(() => readFile(path.join(folder, 'place')).catch(() => null));
+  },
+);
+
 it('asks before an agent runs a command or changes a file, where the chat says so', async () => {
   const { say, session, client, project, session_id } = await startSession('ask');
   await say('Where is the total?');

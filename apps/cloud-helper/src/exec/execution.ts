@@ -194,9 +194,12 @@ export function createExecution(options: ExecutionOptions): Execution {
       link.killBackground();
       return open(link);
     }
+    const hasWorked = link.state === 'connected';
     link.become('stopped', reason);
     stop(link, reason);
     forget(link.sessionId).catch(report);
+    // The chat was moved, and may go on here in the folder of its new project.
+    if (reason === 'exec_site_changed' && hasWorked) start(link.sessionId).catch(() => {});
   }
 
   async function start(sessionId: string) {

@@ -92,9 +92,11 @@ export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptio
   const watchers = new Set<(sessionId: string) => void>();
   const stopHearing = state.subscribe((notice) => {
     if (notice.kind !== 'session' || notice.delivery.stream !== 'session_state') return;
-    const { session_id, state: now } = notice.log.session;
+    const { session_id, state: now, exec_machine_id } = notice.log.session;
+    const link = links.get(session_id);
     if (now === 'archived') end(session_id, 'archived');
-    if (now === 'deleted') end(session_id, 'session_gone');
+    else if (now === 'deleted') end(session_id, 'session_gone');
+    else if (link && link.machineId !== exec_machine_id) end(session_id, 'exec_site_changed');
   });
 
   function connect(connection: MachineConnection): void {

@@ -24,8 +24,8 @@ import {
 } from '../operation.ts';
 import { invalid, readText, requireText } from '../params.ts';
 import type { SessionLog } from '../sessionLog.ts';
-import { defineTable, type Project, type ServiceState } from '../state.ts';
-import { execSiteOf, ownMachines } from './machines.ts';
+import { defineTable, type ServiceState } from '../state.ts';
+import { execSiteOf, machineOfFolder } from './machines.ts';
 import { newSession, placeOf } from './sessions.ts';
 import { readSize } from './uploads.ts';
 
@@ -134,11 +134,7 @@ export function importHandlers({ agent, uploads, pace = 1 }: ImportHandlersOptio
       if (byte_size > MAX_BYTES) throw refusal('too_large');
       if (byte_size === 0) throw invalid('byte_size');
       if (!/^[0-9a-f]{64}$/.test(sha256)) throw invalid('sha256');
-      if (project_id !== undefined) {
-        const project = projectOf(params, context);
-        const isOutOfReach = project.run_location === 'local' && !machineOfFolder(project, context);
-        if (isOutOfReach) throw refusal('project_not_on_cloud');
-      }
+      if (project_id !== undefined) machineOfFolder(projectOf(params, context), context);
       const earlier = importsOf(context).get(keyOf('claude_code', original_session_id));
       if (earlier) throw refusal('already_imported', earlier);
       if (countOfToday(context) >= state.settings.importsPerDay) {
@@ -218,15 +214,6 @@ function addSession(
   );
   const message_count = events.filter(({ type }) => type === 'message').length;
   return { session_id, message_count };
-}
-
-/** The machine that has the folder of a local project. There the tools of its chats run. */
-function machineOfFolder(project: Project, owner: Owner): string | undefined {
-  const { run_location, local_device_id } = project;
-  if (run_location !== 'local' || !local_device_id) return undefined;
-  return ownMachines(owner).find(
-    ({ device_id, status }) => device_id === local_device_id && status !== 'revoked',
-  )?.machine_id;
 }
 
 function firstMessage(events: ImportedSession['events']): string {

@@ -20,7 +20,7 @@ import {
 } from '../operation.ts';
 import { readInteger, readText, requireText } from '../params.ts';
 import { ensureWorkspace } from '../people.ts';
-import { defineTable, type ServiceState } from '../state.ts';
+import { defineTable, type Project, type ServiceState } from '../state.ts';
 import { secretValues } from './secrets.ts';
 
 /** A machine as the service keeps it, with what it lets tasks do. */
@@ -257,9 +257,30 @@ export function disconnectMachines(state: ServiceState): void {
   }
 }
 
+/** The machine with the folder of a local project: there the tools of its chats run. Fails without one. */
+export function machineOfFolder(
+  { run_location, local_device_id = '' }: Project,
+  owner: Owner,
+): string | undefined {
+  if (run_location !== 'local') return undefined;
+  const machine = ownMachines(owner).find(
+    ({ device_id, status }) => device_id === local_device_id && status !== 'revoked',
+  );
+  if (machine) return machine.machine_id;
+  throw new ServiceError('CONFLICT', undefined, { reason: 'project_not_on_cloud' });
+}
+
+const IN_THE_CLOUD: Partial<Session> = {
+  exec_machine_id: undefined,
+  exec_device_id: undefined,
+  runner_machine_id: undefined,
+  tool_exec_site: undefined,
+  permission_cap: undefined,
+};
+
 /** Where a session's tools run, as its record tells it. The agent itself runs on the cloud server. */
-export function execSiteOf(owner: Owner, machineId: string | undefined): Partial<Session> {
-  if (machineId === undefined) return {};
+export function execSiteOf(owner: Owner, machineId?: string): Partial<Session> {
+  if (machineId === undefined) return IN_THE_CLOUD;
   const own = ownMachines(owner);
   const machine = own.find(({ machine_id }) => machine_id === machineId);
   if (!machine || machine.status === 'revoked') throw new ServiceError('NOT_FOUND');

@@ -5,6 +5,7 @@ import { projectOf, ServiceError, sessionOf, type OperationHandlers } from '../o
 import { readInteger, requireText } from '../params.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
+import { execSiteOf, machineOfFolder } from './machines.ts';
 
 type Regroup = Extract<StatusPayload, { status: 'session_regrouped' }>['regroup'];
 
@@ -22,13 +23,15 @@ const UNREADY_STATES: ReadonlySet<string> = new Set(['creating', 'failed', 'dele
 export const sessionMoveHandlers = {
   'session.MoveToProject'(params, context): Session {
     const log = sessionOf(params, context);
-    const { project_id, state = '' } = projectOf(params, context);
+    const project = projectOf(params, context);
+    const { project_id, state = '' } = project;
     if (!log.session.standalone) {
       throw new ServiceError('INVALID_ARGUMENT', undefined, { reason: 'not_standalone' });
     }
     const family = familyOf(log, context.state);
     const isBusy = family.some(({ session }) => BUSY_STATES.has(session.state));
     if (isBusy || UNREADY_STATES.has(state)) throw new ServiceError('CONFLICT');
+    const execSite = execSiteOf(context, machineOfFolder(project, context));
 
     note(log, {
       kind: 'moved_run',
@@ -36,7 +39,11 @@ export const sessionMoveHandlers = {
       to_group: project_id,
       run_project_id: project_id,
     });
-    for (const member of family) member.update({ project_id, standalone: false });
+    for (const member of family) {
+      // Ends its link to a computer, which would go on in the old folder.
+      member.update(execSiteOf(context));
+      member.update({ project_id, standalone: false, ...execSite });
+    }
     return log.session;
   },
 
