@@ -56,10 +56,12 @@ export const sidebarTexts = {
   markRead: { zh: '标为已读', en: 'Mark as read' },
   markUnread: { zh: '标为未读', en: 'Mark as unread' },
   archive: { zh: '归档', en: 'Archive' },
+  restore: { zh: '恢复', en: 'Restore' },
   del: { zh: '删除', en: 'Delete' },
   pinned1: { zh: '已置顶', en: 'Pinned' },
   unpinned1: { zh: '已取消置顶', en: 'Unpinned' },
   deleted1: { zh: '已删除', en: 'Deleted' },
+  restored: { zh: '已恢复「{title}」', en: 'Restored “{title}”' },
   failed: { zh: '操作失败：{error}', en: 'Failed: {error}' },
   projectPinned: { zh: '已置顶项目', en: 'Project pinned' },
   confirmDelete: {

@@ -32,7 +32,7 @@ const LIMIT = 200;
 
 /** What can be done with an archived chat. Both end its stay in the list. */
 type ChatAction = 'restore' | 'remove';
-const doneTexts = { restore: texts.restored, remove: texts.deleted };
+const doneTexts = { restore: sidebarTexts.restored, remove: texts.deleted };
 
 /** Chats that were archived by the user or the service, to bring back or to delete for good. */
 export function ArchivedChatsPane() {
@@ -163,7 +163,7 @@ function ChatRow({ chat, project, onOpen, onAct }: ChatRowProps) {
               disabled={running !== undefined}
               onClick={() => void act('restore')}
             >
-              {t(texts.restore)}
+              {t(sidebarTexts.restore)}
             </Button>
           )}
           <IconButton

@@ -37,7 +37,6 @@ export const workspaceTexts = {
   archivedAgo: { zh: '{ago}归档', en: 'Archived {ago}' },
   noProject: { zh: '无项目', en: 'No project' },
   projectDeleted: { zh: '（项目已删除）', en: '(project deleted)' },
-  restore: { zh: '恢复', en: 'Restore' },
   deleteForever: { zh: '永久删除', en: 'Delete permanently' },
   cantOpen: {
     zh: '暂时打不开这个对话，请在侧栏里找。',
@@ -51,7 +50,6 @@ export const workspaceTexts = {
     zh: '这个对话已经恢复，没有删除',
     en: 'This chat was restored meanwhile, so it wasn’t deleted',
   },
-  restored: { zh: '已恢复「{title}」', en: 'Restored “{title}”' },
   deleted: { zh: '已删除「{title}」', en: 'Deleted “{title}”' },
   actionFailed: { zh: '操作失败：{error}', en: 'Something went wrong: {error}' },
   archivedFailed: {

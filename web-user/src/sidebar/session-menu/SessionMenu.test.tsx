@@ -1,11 +1,13 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { act, fireEvent, screen } from '@testing-library/react';
+import { createRef } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { initI18n } from '#kit/text/language.ts';
 import { chat } from '#testing/fakeSidebar.ts';
 import { openSidebar, type OpenSidebarOptions } from '#testing/openSidebar.tsx';
 import { RowSessionMenu } from './RowSessionMenu.tsx';
+import { SessionMenu } from './SessionMenu.tsx';
 
 beforeEach(async () => {
   initI18n({ initial: 'en' });
@@ -89,6 +91,15 @@ it('leaves the page of a chat that it archives, and brings the chat back', async
   expect(text).toBe('Archived “Tea shop”');
   await act(async () => action.onClick());
   expect(isListed()).toBe(true);
+});
+
+it('brings an archived chat back from its own page', async () => {
+  const archived = chat('s1', 2, { title: 'Tea shop', state: 'archived' });
+  const { show } = await openSidebar({ sessions: [archived] });
+  await show(<SessionMenu session={archived} anchor={createRef()} onClose={() => {}} />);
+  expect(item('Archive')).toBeNull();
+  await choose('Restore');
+  screen.getByRole('button', { name: 'Tea shop' });
 });
 
 it('saves a chat as a file, but follows no address that could do more', async () => {

@@ -131,9 +131,7 @@ export function SessionMenu({ session: given, onClose, ...props }: SessionMenuPr
       )}
       <MenuSeparator />
 
-      <MenuEntry icon="archive" keys="archive" onSelect={() => run('session.Archive')}>
-        {t(sidebarTexts.archive)}
-      </MenuEntry>
+      <ArchiveItem session={session} run={run} />
       <MenuEntry
         icon="trash"
         danger
@@ -163,6 +161,35 @@ function BarItems({ bar }: { bar: Element | null | undefined }) {
       ))}
       <MenuSeparator />
     </>
+  );
+}
+
+interface ArchiveItemProps {
+  session: Session;
+  run: (operation: SessionOperation) => void;
+}
+
+/** Into the archive, or out of it unless the chat's project is gone. */
+function ArchiveItem({ session: { state, project_id: home }, run }: ArchiveItemProps) {
+  const t = useT();
+  const { projects } = useShellActions();
+  if (state === 'deleted') return null;
+  if (state !== 'archived') {
+    return (
+      <MenuEntry icon="archive" keys="archive" onSelect={() => run('session.Archive')}>
+        {t(sidebarTexts.archive)}
+      </MenuEntry>
+    );
+  }
+  const isHomeless = home && projects.data?.every(({ project_id }) => project_id !== home);
+  return (
+    <MenuEntry
+      icon="archive"
+      why={isHomeless ? t(sidebarTexts.moveNoProject) : undefined}
+      onSelect={() => run('session.Restore')}
+    >
+      {t(sidebarTexts.restore)}
+    </MenuEntry>
   );
 }
 

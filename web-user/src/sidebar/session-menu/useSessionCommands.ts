@@ -20,6 +20,7 @@ export type SessionOperation =
   | 'session.Pin'
   | 'session.Unpin'
   | 'session.Archive'
+  | 'session.Restore'
   | 'session.Fork'
   | 'session.Delete';
 
@@ -76,6 +77,12 @@ export function useSessionCommands(failed = texts.failed): SessionCommands {
     leave(session.session_id);
   }
 
+  async function restore(session: Session): Promise<void> {
+    await actions.restore(session.session_id);
+    tellOthers();
+    toast(translate(sidebarTexts.restored, { title: titleOf(session) }));
+  }
+
   async function remove(session: Session): Promise<void> {
     const question = translate(sidebarTexts.confirmDelete, { title: titleOf(session) });
     if (!(await platform.confirm(question))) return;
@@ -98,6 +105,8 @@ export function useSessionCommands(failed = texts.failed): SessionCommands {
         return pin(session, operation === 'session.Pin');
       case 'session.Archive':
         return archive(session);
+      case 'session.Restore':
+        return restore(session);
       case 'session.Delete':
         return remove(session);
       case 'session.Fork':
