@@ -102,18 +102,6 @@ it('runs a command on while the connection is gone, and never a second time', as
   expect(await runs()).toBe('run\nrun\n');
 });
 
-it('ends what runs for an archived chat, and works on for it when it is taken back', async () => {
-  const { say, client, program, project, session_id } = await startSession();
-  const running = async () => (await program.request<any>('harness.running')).sessions.length;
-  await say('#run-background');
-  await vi.waitFor(async () => expect(await running()).toBe(1));
-  await client.call('session.Archive', { session_id });
-  await vi.waitFor(async () => expect(await running()).toBe(0));
-  await client.call('session.Restore', { session_id });
-  await say('#run echo back >> runs');
-  await vi.waitUntil(() => readFile(path.join(project, 'runs')).catch(() => null));
-});
-
 it.each(['in the cloud', 'on this computer'])(
   'works in the folder of the local project that a chat was moved to, begun %s',
   async (place) => {
@@ -241,19 +229,36 @@ it('asks in the window before a cloud agent works in a folder, and stops when to
   const { session_id } = await client.call('session.CreateSession', session);
   // The chat's page starts the link once the agent is at work, as the user allows it. A chat that was
   // paused before its page came waits for the user.
-  await evaluate(`location.hash = '#/sessions/${session_id}'`);
-  await vi.waitUntil(() => evaluate(`document.querySelector('.run-place') !== null`));
+  async function openChat(): Promise<void> {
+    await evaluate(`location.hash = '#/sessions/${session_id}'`);
+    await vi.waitUntil(() => evaluate(`document.querySelector('.run-place') !== null`));
+  }
+  await openChat();
   const message = { session_id, clientMsgId: 'm1', text: 'Where is the total?' };
   await client.call('session.SendMessage', message);
   await vi.waitFor(async () => {
     expect(await readFile(path.join(project, 'NOTES.md'), 'utf8')).toContain(message.text);
   });
 
+  // The archive ends what runs for a chat. Taken back, the chat works here again.
+  const running = async () => (await request('harness.running')).sessions.length;
+  const server = { session_id, clientMsgId: 'm2', text: '#run-background' };
+  await client.call('session.SendMessage', server);
+  await vi.waitFor(async () => expect(await running()).toBe(1));
+  await evaluate(`location.hash = '#/'`);
+  await client.call('session.Archive', { session_id });
+  await vi.waitFor(async () => expect(await running()).toBe(0));
+  await client.call('session.Restore', { session_id });
+  await openChat();
+  const again = { session_id, clientMsgId: 'm3', text: '#run echo back > back' };
+  await client.call('session.SendMessage', again);
+  await vi.waitUntil(() => readFile(path.join(project, 'back')).catch(() => null));
+
   // Away from the chat, its questions stand in a dialog.
   await evaluate(`location.hash = '#/'`);
   await mkdir(path.join(home, '.ssh'));
   await writeFile(path.join(home, '.ssh/config'), 'Host example\n');
-  const trial = { session_id, clientMsgId: 'm2', text: '#run-secret' };
+  const trial = { session_id, clientMsgId: 'm4', text: '#run-secret' };
   await client.call('session.SendMessage', trial);
   await pressInPage('Allow once');
   await press('Allow');

@@ -100,14 +100,10 @@ export interface MachineLink {
   roots: string[];
 }
 
-/**
- * After `archived` and `server_restart` the machine opens the link again: the first ends only what runs.
- * After the others it waits for the user.
- */
+/** `server_restart` passes by itself; after the others the machine waits for the user. */
 export type LinkEndReason =
   | 'replaced'
   | 'server_restart'
-  | 'archived'
   | 'revoked'
   | 'session_gone'
   | 'exec_site_changed'

@@ -47,12 +47,8 @@ const REFUSALS: ReadonlySet<string | null> = new Set<LinkRefusal | 'folder_missi
   'folder_missing',
   null,
 ]);
-/** Why a link stopped that comes back only for its own session. */
-const FINAL_REASONS: ReadonlySet<string | null> = new Set([
-  'revoked',
-  'session_gone',
-  'exec_site_changed',
-]);
+/** The session works here no longer. When it does again, as after the archive, its link begins anew. */
+const GONE_REASONS: ReadonlySet<string> = new Set(['session_gone', 'exec_site_changed']);
 
 /**
  * What the user has disconnected stays so, also over restarts, until they bring back that very session.
@@ -188,16 +184,11 @@ export function createExecution(options: ExecutionOptions): Execution {
       setTimeout(() => link.state === 'offline' && open(link), RESTART_DELAY_MS).unref();
       return;
     }
-    if (reason === 'archived') {
-      // What runs for the chat ends. Its link is there when it comes back.
-      link.end('interrupted');
-      link.killBackground();
-      return open(link);
-    }
     const hasWorked = link.state === 'connected';
     link.become('stopped', reason);
     stop(link, reason);
     forget(link.sessionId).catch(report);
+    if (GONE_REASONS.has(reason)) links.delete(link.sessionId);
     // The chat was moved, and may go on here in the folder of its new project.
     if (reason === 'exec_site_changed' && hasWorked) start(link.sessionId).catch(() => {});
   }
@@ -300,8 +291,7 @@ export function createExecution(options: ExecutionOptions): Execution {
     async 'local_exec.reconnect'(params) {
       if (params?.session_id !== undefined) return bringBack(requireText(params, 'session_id'));
       const stopped = [...links.values()].filter(
-        ({ state, reason }) =>
-          params === undefined && state === 'stopped' && !FINAL_REASONS.has(reason),
+        ({ state, reason }) => params === undefined && state === 'stopped' && reason !== 'revoked',
       );
       const waiting = [...links.values()].filter(
         ({ state }) => state === 'offline' || state === 'connecting',

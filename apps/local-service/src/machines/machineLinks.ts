@@ -80,6 +80,7 @@ export interface MachineLinksOptions {
   onOpen: (session: SessionLog) => void;
 }
 
+const CLOSED_STATES: ReadonlySet<string> = new Set(['archived', 'deleted']);
 const POLICY_VIOLATION = 1008;
 const LOST: ToolResult = { status: 'interrupted', duration_ms: 0 };
 
@@ -94,8 +95,7 @@ export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptio
     if (notice.kind !== 'session' || notice.delivery.stream !== 'session_state') return;
     const { session_id, state: now, exec_machine_id } = notice.log.session;
     const link = links.get(session_id);
-    if (now === 'archived') end(session_id, 'archived');
-    else if (now === 'deleted') end(session_id, 'session_gone');
+    if (CLOSED_STATES.has(now)) end(session_id, 'session_gone');
     else if (link && link.machineId !== exec_machine_id) end(session_id, 'exec_site_changed');
   });
 
@@ -191,7 +191,7 @@ export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptio
     const owner: Owner = { state, user: connection.user };
     try {
       const { session } = sessionOf({ session_id }, owner);
-      if (session.state === 'deleted') return 'session_gone';
+      if (CLOSED_STATES.has(session.state)) return 'session_gone';
       if (session.exec_machine_id !== connection.machineId) return 'exec_site_changed';
     } catch (error) {
       if (error instanceof ServiceError) return 'session_gone';

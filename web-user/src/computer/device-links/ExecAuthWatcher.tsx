@@ -27,5 +27,5 @@ export function ExecAuthWatcher(props: ExecAuthWatcherProps) {
   const [isWanted, setIsWanted] = useState(hasRun);
   if (hasRun && !isWanted) setIsWanted(true);
 
-  return <Suspense>{isWanted && <LinkStarter {...props} />}</Suspense>;
+  return <Suspense>{usesLink && isWanted && <LinkStarter {...props} />}</Suspense>;
 }

@@ -14,7 +14,7 @@ const PASSING_FAILURES: ReadonlySet<string | undefined> = new Set([
   'HELPER_EXITED',
 ]);
 
-/** The sessions whose links were begun or asked about, so that two panes don't ask twice. */
+/** The sessions whose links are being started, or lack what the user was asked for: nobody asks twice. */
 const takenUpOf = onePer((_helper: HelperPort) => new Set<string>());
 
 interface TakeUpOptions {
@@ -23,10 +23,7 @@ interface TakeUpOptions {
   task: () => Session;
 }
 
-/**
- * Starts a session's link, and asks the user for what it lacks. Returns the end of it. Until the link
- * has been dealt with, the next one begins anew.
- */
+/** Starts a session's link, and asks the user for what it lacks. Returns the end of it. */
 export function takeUpLink(
   app: AppServices,
   { helper, sessionId, task }: TakeUpOptions,
@@ -45,7 +42,8 @@ export function takeUpLink(
       if (state !== 'open' || !outcome) return;
       if (outcome.startError !== undefined) throw outcome.startError;
       state = 'handled';
-      if (prepareNeed(outcome.prepared) !== 'none') startOnceAllowed(app, helper, sessionId);
+      if (prepareNeed(outcome.prepared) === 'none') return void sessions.delete(sessionId);
+      startOnceAllowed(app, helper, sessionId);
       await askExecAuth(app, { helper, task: task(), prepared: outcome.prepared });
     } catch (error) {
       if (state !== 'open') return;
@@ -83,5 +81,6 @@ function startOnceAllowed(app: AppServices, helper: HelperPort, sessionId: strin
   ];
   function end(): void {
     for (const undo of undos) undo();
+    takenUpOf(helper).delete(sessionId);
   }
 }
