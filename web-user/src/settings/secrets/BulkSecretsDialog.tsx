@@ -121,18 +121,18 @@ export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
         }}
       />
       <p className="sv-note">{t(texts.bulkNote)}</p>
-      {result && issues.length > 0 && (
-        <Banner tone="warning">
-          {issues.map(({ line, reason }) => (
-            <div key={line}>{t(texts.lineIssue, { line, reason })}</div>
-          ))}
-        </Banner>
-      )}
       {result && result.savedCount + result.failures.length > 0 && (
         <Banner tone={result.failures.length > 0 ? 'danger' : 'success'}>
           <div>{t(texts.added, { n: result.savedCount })}</div>
           {result.failures.map(({ name, reason }) => (
             <div key={name}>{t(texts.saveFailed, { name, reason })}</div>
+          ))}
+        </Banner>
+      )}
+      {result && issues.length > 0 && (
+        <Banner tone="warning">
+          {issues.map(({ line, reason }) => (
+            <div key={line}>{t(texts.lineIssue, { line, reason })}</div>
           ))}
         </Banner>
       )}
