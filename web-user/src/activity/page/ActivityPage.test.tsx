@@ -61,6 +61,13 @@ it('drops a task that leaves the chosen state, without asking again', async () =
   expect(asked()).toBe(4);
 });
 
+it('drops a task that is deleted elsewhere', async () => {
+  const { app } = await openPage('/activity');
+  screen.getByRole('link');
+  act(() => app.stores.sessions.removeSession(running.session_id));
+  expect(screen.queryByRole('link')).toBeNull();
+});
+
 it('counts no archived tasks, which only the service knows', async () => {
   await openPage('/activity?time=all&state=archived');
   screen.getByRole('radio', { name: 'Harbor' });

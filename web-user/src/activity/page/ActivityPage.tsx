@@ -4,9 +4,9 @@ import type { ApiClient } from '@qd/core/api/client.ts';
 import { deepEqual } from '@qd/core/deepEqual.ts';
 import { useCallback, useEffect, useMemo, useState, type ComponentType } from 'react';
 import { useLocation, useSearchParams } from 'react-router';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useTextAsLeft } from '#app/asLeft.ts';
 import { createPageMemory } from '#app/pageMemory.ts';
-import { useSessionsById } from '#app/session-lists/index.ts';
 import { useServiceNow } from '#app/useServiceNow.ts';
 import { useStore } from '#app/useStore.ts';
 import { useSettled } from '#kit/ui/index.ts';
@@ -61,9 +61,11 @@ export function ActivityPage(host: ActivityPageHost) {
   }, [list, filters]);
 
   const loaded = useStore(list);
-  const byId = useSessionsById();
+  const { byId, removed } = useStore(useAppServices().stores.sessions);
   const known = useMemo(() => withLiveState(sessions, byId), [sessions, byId]);
-  const shown = withLiveState(loaded.sessions, byId).filter((one) => isShown(one, filters, nowMs));
+  const shown = withLiveState(loaded.sessions, byId).filter(
+    (one) => !removed.has(one.session_id) && isShown(one, filters, nowMs),
+  );
   const counts = useSame(
     useMemo(
       () => countByProject(known, { ...filters, titleOf, nowMs }),
