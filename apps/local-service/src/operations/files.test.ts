@@ -179,9 +179,11 @@ it.skipIf(process.platform === 'win32')(
   },
 );
 
-it('has no files or commits of a folder that is on the user’s computer', async () => {
+it('has no files, commits or changes of a folder that is on the user’s computer', async () => {
   Object.assign(bench.state.projects.get('p1')!, { run_location: 'local' });
+  bench.addSession({ session_id: 's1', project_id: 'p1', standalone: false });
   const asked = {
+    'project.SessionDiff': { session_id: 's1' },
     'project.ListFiles': {},
     'project.ReadFile': { path: 'README.md' },
     'project.ListCommits': {},

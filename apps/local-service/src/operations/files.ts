@@ -29,10 +29,12 @@ export const fileHandlers = {
   async 'project.SessionDiff'(params, context): Promise<SessionDiffResponse> {
     const log = sessionOf(params, context);
     const range = readText(params, 'range') === 'last_turn' ? 'last_turn' : 'all';
-    const project = context.state.projects.get(log.session.project_id ?? '');
-    if (!project) return { files: [] };
+    const { project_id = '', tool_exec_site } = log.session;
+    if (!context.state.projects.has(project_id)) return { files: [] };
+    if (tool_exec_site === 'local_device') throw notOnCloud();
 
-    const files = await changesOfCommits(project.localDir, commitsOf(context.state, log, range));
+    const folder = folderOf({ project_id }, context);
+    const files = await changesOfCommits(folder, commitsOf(context.state, log, range));
     return {
       files: files.map((file) => (isSensitive(file.path) ? { ...file, patch: '' } : file)),
     };
@@ -86,8 +88,11 @@ export const fileHandlers = {
 function folderOf(params: Params, context: CallContext): string {
   const { run_location, localDir } = projectOf(params, context);
   if (run_location !== 'local') return localDir;
-  throw new ServiceError('CONFLICT', undefined, { reason: 'project_not_on_cloud' });
+  throw notOnCloud();
 }
+
+const notOnCloud = () =>
+  new ServiceError('CONFLICT', undefined, { reason: 'project_not_on_cloud' });
 
 /** A path inside a project; empty for the project itself. */
 function readPath(params: Params): string {

@@ -4,12 +4,14 @@ import type { DrawerTabProps } from '@qd/core/registry/entries.ts';
 import { selectDrawer } from '@qd/core/stores/drawer.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { deviceUnavailableReason } from '#app/services/deviceUnavailable.ts';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
 import { CHANGE_SCOPES, LineCount } from '#app/sessions/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { safeUrl } from '#kit/page/safeUrl.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ErrorBanner, Icon, LoadingIndicator, SegmentedControl } from '#kit/ui/index.ts';
+import { Unreadable } from '../files/Unreadable.tsx';
 import {
   useSeenKey,
   useSessionDrawerContext,
@@ -37,6 +39,7 @@ function Changes({ context, ...tab }: DrawerTabProps & { context: SessionDrawerC
   const { files, error, reload } = useSessionDiff(sess.session_id, scope, refreshKey);
   const { opened, reveal, toggle } = useOpenedFiles(tab, files, () => setScope('all'));
   const hasFiles = files !== undefined && files.length > 0;
+  const isElsewhere = deviceUnavailableReason(error) !== undefined;
 
   return (
     <section className="chg" aria-label={t(texts.sessionChanges)}>
@@ -50,7 +53,11 @@ function Changes({ context, ...tab }: DrawerTabProps & { context: SessionDrawerC
         />
         {hasFiles && <Totals files={files} />}
       </header>
-      <ErrorBanner error={error} onRetry={reload} format={loadChangesError} />
+      {isElsewhere && !hasFiles ? (
+        <Unreadable error={error} onRetry={reload} />
+      ) : (
+        <ErrorBanner error={error} onRetry={reload} format={loadChangesError} />
+      )}
       {hasFiles && (
         <>
           <ChangeList

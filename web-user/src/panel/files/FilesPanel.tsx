@@ -1,9 +1,7 @@
 import { useMemo } from 'react';
-import { deviceUnavailableReason } from '#app/services/deviceUnavailable.ts';
-import { uiErrorText } from '#app/services/errorText.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, ErrorBanner, Icon, IconButton, SearchInput, Status } from '#kit/ui/index.ts';
+import { ErrorBanner, Icon, IconButton, SearchInput, Status } from '#kit/ui/index.ts';
 import { AttachmentPreview } from '../attachment-preview/index.ts';
 import { loadChangesError } from '../changes/loadChangesError.ts';
 import { useSessionDiff } from '../changes/useSessionDiff.ts';
@@ -16,6 +14,7 @@ import { FileViewer } from './FileViewer.tsx';
 import { matchingFiles } from './findFiles.ts';
 import { isFolder } from './folderTree.ts';
 import { foldersAbove } from './treeRows.ts';
+import { Unreadable } from './Unreadable.tsx';
 import { useProjectFolders } from './useProjectFolders.ts';
 import { useShownFile } from './useShownFile.ts';
 
@@ -142,20 +141,6 @@ export function FilesPanel(props: FilesPanelProps) {
         </div>
       )}
     </section>
-  );
-}
-
-/** In place of everything: nothing can be read, often since the files' own device is away. */
-function Unreadable({ error, onRetry }: { error: unknown; onRetry: () => void }) {
-  const t = useT();
-  const device = deviceUnavailableReason(error);
-  return (
-    <Status as="div" className="empty">
-      <Icon name="folder" size={22} />
-      <b>{device?.title ?? t(texts.readFileFailed)}</b>
-      <span>{device?.hint ?? uiErrorText(error)}</span>
-      <Button onClick={onRetry}>{t(commonWords.retry)}</Button>
-    </Status>
   );
 }
 
