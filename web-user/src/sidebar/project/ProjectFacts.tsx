@@ -1,7 +1,7 @@
 import type { Project, ProjectSource } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { useSidebarSync } from '#app/session-lists/index.ts';
+import { sidebarTexts, useSidebarSync } from '#app/session-lists/index.ts';
 import { isListedSession } from '#app/sessions/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
@@ -51,9 +51,11 @@ export function ProjectFacts(props: ProjectFactsProps) {
       <hr />
       <Sources details={details} />
       {elsewhere !== undefined && <RunsElsewhere elsewhere={elsewhere} deviceName={deviceName} />}
-      <div className="sb-card-l">
-        {t(texts.server, { status: t(badge?.label ?? texts.noServer) })}
-      </div>
+      {project.run_location !== 'local' && (
+        <div className="sb-card-l">
+          {t(texts.server, { status: t(badge?.label ?? texts.noServer) })}
+        </div>
+      )}
       {onEdit && (
         <>
           <hr />
@@ -83,9 +85,15 @@ function Sources({ details: { project, error } }: { details: ProjectDetails }) {
       </div>
     );
   }
-  const { sources = [] } = project;
-  if (sources.length === 0) return <div className="sb-card-l">{t(texts.noSources)}</div>;
-  return sources.map((source, index) => (
+  const { name = '', run_location, local_display_name = name } = project;
+  // The folder that a local project is in isn't among its sources.
+  const own = `${t(sidebarTexts.srcHere)} · ${local_display_name}`;
+  const all: ProjectSource[] = [
+    ...(run_location === 'local' ? [{ kind: 'local_folder', local_display_name: own }] : []),
+    ...(project.sources ?? []),
+  ];
+  if (all.length === 0) return <div className="sb-card-l">{t(texts.noSources)}</div>;
+  return all.map((source, index) => (
     <div key={source.source_id ?? index} className="sb-card-l">
       <Icon name={source.kind === 'github' ? 'github' : 'folder'} />
       <span className="cut">{sourceText(source, t)}</span>

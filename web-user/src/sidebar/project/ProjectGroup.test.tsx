@@ -37,14 +37,14 @@ const lines = (card: HTMLElement) =>
   [...card.querySelectorAll('.sb-card-l')].map((line) => line.textContent);
 
 it('tells about a project that lives on another computer, and asks for that only then', async () => {
-  const { bodiesOf } = await open({ run_location: 'local', local_device_id: 'mac' });
+  const local = { run_location: 'local', local_device_id: 'mac', local_display_name: 'tide' };
+  const { bodiesOf } = await open(local, () => ({ ...local, sources }));
   expect([bodiesOf('sync.ListDevices'), bodiesOf('machine.ListMachines')]).toEqual([[], []]);
   const card = await restOnHead();
   await vi.waitFor(() =>
     expect(lines(card)).toEqual([
-      ...['Harbor', '1 task', 'tide/har bor'],
+      ...['Harbor', '1 task', 'Local · tide', 'tide/har bor'],
       'New tasks: Runs on “Studio Mac” · Device offline',
-      'Cloud server · None yet',
     ]),
   );
   await userEvent.keyboard('{Escape}');

@@ -296,7 +296,7 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
     id: 'p_field_notes',
     name: '田野笔记',
     dir: 'field-notes',
-    sources: [{ source_id: 'src_field_notes', kind: 'local_folder' }],
+    sources: [],
     fields: {
       run_location: 'local',
       local_origin: 'folder',
@@ -310,7 +310,7 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
     id: 'p_recipes',
     name: 'Recipes',
     dir: 'recipes',
-    sources: [{ source_id: 'src_recipes', kind: 'local_folder' }],
+    sources: [],
     fields: { run_location: 'local', local_display_name: 'recipes' },
     commits: notes('Plum cake: 500 g plums, 250 g flour.', 'Less sugar is enough.'),
   },
@@ -328,7 +328,7 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
     id: 'p_tax_letters',
     name: '税务信件',
     dir: 'tax-letters',
-    sources: [{ source_id: 'src_tax_letters', kind: 'local_folder' }],
+    sources: [],
     fields: {
       run_location: 'local',
       local_origin: 'folder',
