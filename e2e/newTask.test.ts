@@ -341,3 +341,16 @@ it('sends a quick task into the project that showed before the computers were kn
   known.resolve();
   expect((await sent).postDataJSON()).toMatchObject({ project_id: 'p_status_page' });
 });
+
+it('takes what is typed at once for a project that is on a computer, also while that is away', async () => {
+  const own = await openWebApp({ withSamples: true });
+  onTestFinished(own.close);
+  const page = await own.signIn('/projects', { locale: 'en-US' });
+  await page.getByRole('heading', { name: 'Projects' }).waitFor();
+  await page.evaluate(() => location.assign('#/new/p_field_notes'));
+  const composer = page.getByRole('textbox', { name: 'Message' });
+  await composer.and(page.locator(':focus')).waitFor();
+  await page.keyboard.type('Count the grebes');
+  await page.locator('.dock').getByText('Try again when it’s back online').waitFor();
+  expect(await composer.inputValue()).toBe('Count the grebes');
+});
