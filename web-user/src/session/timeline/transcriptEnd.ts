@@ -29,3 +29,8 @@ export function hasTopLevelStream({ order, answers, thinking }: StreamingState):
 export function hasOpenThought(state: StreamingState | undefined): boolean {
   return Object.values(state?.thinking ?? {}).some(({ ended, parent }) => !ended && !parent);
 }
+
+/** Whether the agent itself is writing an answer at this moment. */
+export function hasOpenAnswer(state: StreamingState | undefined): boolean {
+  return Object.values(state?.answers ?? {}).some(({ text, parent }) => text && !parent);
+}

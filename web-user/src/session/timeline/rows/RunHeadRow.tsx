@@ -6,7 +6,7 @@ import { classNames } from '#kit/ui/index.ts';
 import { LiveLabel } from '../stream/LiveLabel.tsx';
 import { useStreamed } from '../stream/streamSource.ts';
 import { timelineTexts } from '../timelineTexts.ts';
-import { hasOpenThought } from '../transcriptEnd.ts';
+import { hasOpenAnswer, hasOpenThought } from '../transcriptEnd.ts';
 import { LiveRunContext, RunFoldContext, StreamContext } from './rowContexts.ts';
 import type { RowProps } from './rowRenderer.ts';
 import { RunHead } from './RunHead.tsx';
@@ -18,9 +18,10 @@ const CLOCK_STEP_MS = 500;
 /** Heads the steps of a run: says how it stands, and folds them away. */
 export function RunHeadRow({ row }: RowProps<'runHead'>) {
   const t = useT();
-  const { isLive } = use(LiveRunContext);
+  const { isLive, label } = use(LiveRunContext);
   const fold = use(RunFoldContext);
-  const isThinking = useStreamed(use(StreamContext), hasOpenThought);
+  const stream = use(StreamContext);
+  const isStreaming = useStreamed(stream, (state) => hasOpenThought(state) || hasOpenAnswer(state));
 
   const live = isLive(row);
   const phase = turnPhase(live, row.end, row.approvals);
@@ -30,7 +31,8 @@ export function RunHeadRow({ row }: RowProps<'runHead'>) {
   const nowMs = useServiceNow(CLOCK_STEP_MS, phase === 'run' && hasSteps);
 
   if (!hasSteps) {
-    if (!live || isThinking) return null;
+    // What the agent has written takes the place of this line.
+    if (!live || isStreaming || label !== timelineTexts.thinking) return null;
     return (
       <RunPart kind="live" state={phase}>
         <LiveLabel label={t(timelineTexts.thinking)} />

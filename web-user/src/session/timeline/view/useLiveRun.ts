@@ -12,7 +12,7 @@ export interface SessionRun {
   /** Unknown while the session isn't loaded. */
   isSessionActive: boolean | undefined;
   last: LastRun;
-  /** The last run is at work, and has steps to show. */
+  /** The last run is at work, and has steps or an answer to show. */
   hasLiveSteps: boolean;
   /** For the rows. */
   live: LiveRun;
@@ -37,10 +37,11 @@ export function useLiveRun(
     () => liveRunPredicate(lastRunId, isSessionActive),
     [lastRunId, isSessionActive],
   );
+  const hasAnswer = rows.findLast(({ kind }) => kind !== 'user')?.kind === 'answerChunk';
   const hasLiveSteps =
     head !== undefined &&
     isLive(head) &&
-    head.process.length > 0 &&
+    (head.process.length > 0 || hasAnswer) &&
     head.approvals.every(({ resolved }) => resolved);
 
   const lastRunDiffs = useMemo(() => {
