@@ -127,7 +127,12 @@ export interface AttachmentUploader {
 
 /** Copies attachments into the project folder of a session that runs on this computer. */
 export interface AttachmentCopier {
-  copy: (id: string, sessionId: string, path: string) => Promise<LocalCopyResult>;
+  /** Takes a path, or the contents of a file that lies nowhere. */
+  copy: (
+    id: string,
+    sessionId: string,
+    file: string | { name: string; data: Uint8Array },
+  ) => Promise<LocalCopyResult>;
   cancel: (id: string) => void;
   cancelAll: () => void;
 }

@@ -72,6 +72,10 @@ export interface HostCalls {
   >;
   'files:localRef': Call<{ sessionId: string; path: string }, R.LocalRefResult>;
   'files:copyLocal': Call<{ id: string; sessionId: string; path: string }, R.LocalCopyResult>;
+  'files:copyBytes': Call<
+    { id: string; sessionId: string; name: string; data: Uint8Array },
+    R.LocalCopyResult
+  >;
   'files:cancelCopy': Call<{ id: string }, void>;
   'files:cancelUpload': Call<{ id: string }, void>;
   'screen:capture': Call<undefined, R.ScreenCaptureResult>;

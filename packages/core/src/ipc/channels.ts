@@ -49,6 +49,7 @@ export const IPC_INVOKE_CHANNELS = [
   'files:uploadBytes',
   'files:localRef',
   'files:copyLocal',
+  'files:copyBytes',
   'files:cancelCopy',
   'files:cancelUpload',
   'screen:capture',

@@ -73,7 +73,7 @@ export interface FilesPort {
   /** Copies the file into the session's project folder. */
   copyLocal?: (
     sessionId: string,
-    file: Blob,
+    file: File,
     onProgress?: (ratio: number) => void,
     signal?: AbortSignalLike,
   ) => Promise<LocalCopyResult>;

@@ -51,6 +51,7 @@ export function fileHandlers(
     'files:uploadBytes': (image) => uploader.uploadBytes(image),
     'files:cancelUpload': ({ id }) => uploader.cancel(id),
     'files:copyLocal': ({ id, sessionId, path }) => attachCopier.copy(id, sessionId, path),
+    'files:copyBytes': ({ id, sessionId, ...file }) => attachCopier.copy(id, sessionId, file),
     'files:cancelCopy': ({ id }) => attachCopier.cancel(id),
     'files:localRef': ({ sessionId, path }) =>
       localRef({ prepare, home: options.home, granted: grants.granted }, sessionId, path),

@@ -130,6 +130,10 @@ const rightCalls: { [Channel in InvokeChannel]: RightCall<HostCalls[Channel]['ar
     arg: { id, sessionId: 's1', path: '/a' },
     does: ['copier.copy "i1" "s1" "/a"'],
   },
+  'files:copyBytes': {
+    arg: { id, sessionId: 's1', name: 'a', data: new Uint8Array(1) },
+    does: ['copier.copy "i1" "s1" {"name":"a","data":{"0":0}}'],
+  },
   'files:cancelCopy': { arg: { id }, does: ['copier.cancel "i1"'] },
   'files:cancelUpload': { arg: { id }, does: ['uploader.cancel "i1"'] },
   'screen:capture': { does: ['screen.capture'] },

@@ -118,6 +118,12 @@ const RULES: { readonly [Channel in InvokeChannel]?: Rule } = {
   'files:uploadBytes': (value) => imageUpload(value) ?? sizeMismatch(value),
   'files:localRef': shape({ sessionId: str(128), path: absPath }),
   'files:copyLocal': shape({ id: str(128), sessionId: str(128), path: absPath }),
+  'files:copyBytes': shape({
+    id: str(128),
+    sessionId: str(128),
+    name: str(1024),
+    data: rule((value) => value instanceof Uint8Array, '应为 Uint8Array'),
+  }),
   'files:cancelCopy': shape({ id: str(128) }),
   'files:cancelUpload': shape({ id: str(128) }),
   'dialog:confirm': shape({ message: str(2000) }),

@@ -25,8 +25,11 @@ describe('a copy for an agent on this computer', () => {
       inProject(String(params!.session_id)),
     );
     const copier = createAttachmentCopier(deps);
+    const inMemory = { name: '../a.txt', data: Buffer.from('abc') };
     const copies = await Promise.all(
-      ['c1', 'c2', 'c3'].map((id) => copier.copy(id, 'project', at('shown/a.txt'))),
+      [at('shown/a.txt'), at('shown/a.txt'), inMemory].map((file, index) =>
+        copier.copy(`c${index}`, 'project', file),
+      ),
     );
     await createAttachmentCopier(deps).copy('c4', 'project/branch', at('shown/a.txt'));
 

@@ -8,11 +8,17 @@ import { projectRoots } from '../files/localRef.ts';
 import type { AttachmentCopier, HelperUserDeps } from '../localServices.ts';
 import { ATTACH_DIR, ensureGitExclude } from './gitExclude.ts';
 import { followProgress } from './progress.ts';
-import { openRealFile, readChunks, type OpenFile } from './readFile.ts';
+import { cutBytes, openRealFile, readChunks } from './readFile.ts';
 import { safeName } from './safeName.ts';
 
 const COPY_MAX_BYTES = 25 * 1024 * 1024;
 const MAX_ACTIVE = 10;
+
+interface Source {
+  name: string;
+  size: number;
+  chunks: AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
+}
 
 interface CopyRun {
   signal: AbortSignal;
@@ -47,23 +53,36 @@ export function createAttachmentCopier(deps: HelperUserDeps): AttachmentCopier {
     const { roots } = project;
     if (roots.some((root) => isWithin(real, root))) return { ok: true, path: real, copied: false };
 
-    const source = await openRealFile(real);
-    if (!source) return refused('no_path');
+    const opened = await openRealFile(real);
+    if (!opened) return refused('no_path');
+    const { handle, size } = opened;
     try {
-      const [workFolder] = roots;
-      const result = await copyInto(path.join(workFolder!, ATTACH_DIR), source, {
-        ...run,
-        name: safeName(path.basename(real)),
-      });
-      if (!result.ok) return result;
-      run.tell(1);
-      const excluding = excludes.get(workFolder!) ?? ensureGitExclude(workFolder!, log);
-      excludes.set(workFolder!, excluding);
-      await excluding;
-      return result;
+      const chunks = readChunks(handle, COPY_MAX_BYTES + 1);
+      return await addTo(roots, { name: path.basename(real), size, chunks }, run);
     } finally {
-      await source.handle.close();
+      await handle.close();
     }
+  }
+
+  async function attachBytes(
+    { name, data }: { name: string; data: Uint8Array },
+    sessionId: string,
+    run: CopyRun,
+  ): Promise<LocalCopyResult> {
+    const project = await projectRoots({ prepare, home }, sessionId);
+    if (!project.ok) return project;
+    return addTo(project.roots, { name, size: data.length, chunks: cutBytes(data) }, run);
+  }
+
+  async function addTo([root]: string[], source: Source, run: CopyRun): Promise<LocalCopyResult> {
+    const workFolder = root!;
+    const result = await copyInto(path.join(workFolder, ATTACH_DIR), source, run);
+    if (!result.ok) return result;
+    run.tell(1);
+    const excluding = excludes.get(workFolder) ?? ensureGitExclude(workFolder, log);
+    excludes.set(workFolder, excluding);
+    await excluding;
+    return result;
   }
 
   return {
@@ -75,7 +94,9 @@ export function createAttachmentCopier(deps: HelperUserDeps): AttachmentCopier {
       const { signal } = controller;
       const tell = (ratio: number): void => emit('files:copyProgress', { id, ratio });
       try {
-        return await attach(file, sessionId, { signal, tell });
+        const run = { signal, tell };
+        if (typeof file === 'string') return await attach(file, sessionId, run);
+        return await attachBytes(file, sessionId, run);
       } catch (error) {
         if (signal.aborted) return refused('cancelled');
         log(`[attach-copy] 复制失败：${briefError(error)}`);
@@ -95,8 +116,8 @@ export function createAttachmentCopier(deps: HelperUserDeps): AttachmentCopier {
 /** Makes a folder for the copy alone, which goes again unless the copy is whole. */
 async function copyInto(
   attachments: string,
-  source: OpenFile,
-  { name, signal, tell }: CopyRun & { name: string },
+  source: Source,
+  { signal, tell }: CopyRun,
 ): Promise<LocalCopyResult> {
   if (source.size > COPY_MAX_BYTES) return refused('too_large');
   signal.throwIfAborted();
@@ -111,7 +132,7 @@ async function copyInto(
   let isKept = false;
   try {
     await requireRealPath(folder);
-    const file = path.join(folder, name);
+    const file = path.join(folder, safeName(source.name));
     if (!(await copyBytes(source, file, { signal, tell }))) return refused('too_large');
     await requireRealPath(folder);
     signal.throwIfAborted();
@@ -125,7 +146,7 @@ async function copyInto(
 
 /** False when the file has grown beyond what may be copied. */
 async function copyBytes(
-  { handle, size }: OpenFile,
+  { chunks, size }: Source,
   file: string,
   { signal, tell }: CopyRun,
 ): Promise<boolean> {
@@ -133,7 +154,7 @@ async function copyBytes(
   const target = await open(file, 'wx', 0o644);
   try {
     let copied = 0;
-    for await (const chunk of readChunks(handle, COPY_MAX_BYTES + 1)) {
+    for await (const chunk of chunks) {
       signal.throwIfAborted();
       copied += chunk.length;
       if (copied > COPY_MAX_BYTES) return false;

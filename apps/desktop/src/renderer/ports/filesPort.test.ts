@@ -10,6 +10,7 @@ const start = (bridge: FakeBridge) => createFilesPort(bridge, createHostSender(b
 const create = { session_id: 's1', size: 3 };
 const source = { data: new Uint8Array(3), create };
 const done: UploadResult = { ok: true, status: 200, upload: {} };
+const file = new File(['abc'], 'a.txt');
 const idsOf = (bridge: FakeBridge, channel: 'files:uploadBytes' | 'files:copyLocal') =>
   bridge.callsOf(channel).map((arg) => (arg as { id: string }).id);
 
@@ -54,7 +55,7 @@ it('ends a cancelled copy only when the host has cleaned up', async () => {
   const bridge = createFakeBridge({ 'files:copyLocal': () => answer.promise }, async () => '/a');
   const abort = new AbortController();
   const settled = vi.fn();
-  const copy = start(bridge).copyLocal!('s1', new Blob(), undefined, abort.signal);
+  const copy = start(bridge).copyLocal!('s1', file, undefined, abort.signal);
   copy.then(settled, settled);
   await settlePromises();
   abort.abort();
@@ -71,7 +72,7 @@ it('starts no copy that was cancelled while the path was looked up', async () =>
   const path = Promise.withResolvers<string>();
   const bridge = createFakeBridge({}, () => path.promise);
   const abort = new AbortController();
-  const copy = start(bridge).copyLocal!('s1', new Blob(), undefined, abort.signal);
+  const copy = start(bridge).copyLocal!('s1', file, undefined, abort.signal);
   abort.abort();
   path.resolve('/a');
 
@@ -79,14 +80,17 @@ it('starts no copy that was cancelled while the path was looked up', async () =>
   expect(bridge.calls).toEqual([]);
 });
 
-it('asks the host nothing about files that lie nowhere', async () => {
-  const bridge = createFakeBridge({}, async () => '');
+it('hands the host what stands in a file that lies nowhere, and asks nothing else about it', async () => {
+  const copied = { ok: true, path: '/b', copied: true } as const;
+  const bridge = createFakeBridge({ 'files:copyBytes': async () => copied }, async () => '');
   const files = start(bridge);
   const noPath = { ok: false, reason: 'no_path' };
 
-  expect(await files.pathOf!(new Blob())).toBeUndefined();
-  expect(await files.localRef!('s1', new Blob())).toEqual(noPath);
-  expect(await files.copyLocal!('s1', new Blob())).toEqual(noPath);
+  expect(await files.pathOf!(file)).toBeUndefined();
+  expect(await files.localRef!('s1', file)).toEqual(noPath);
   expect(bridge.calls).toEqual([]);
+  expect(await files.copyLocal!('s1', file)).toEqual(copied);
+  const data = new TextEncoder().encode('abc');
+  expect(bridge.callsOf('files:copyBytes')).toMatchObject([{ name: 'a.txt', data }]);
   expect(start(createFakeBridge())).not.toHaveProperty('copyLocal');
 });

@@ -43,11 +43,15 @@ export function createFilesPort(bridge: DesktopBridge, send: SendToHost): FilesP
     async copyLocal(sessionId, file, onProgress, signal) {
       if (signal?.aborted) throw new HttpAbortError();
       const path = await pathForFile(file);
-      if (!path) return { ok: false, reason: 'no_path' };
+      // One that was kept over a restart lies nowhere, and can still be read.
+      const data = path ? undefined : await file.bytes().catch(() => undefined);
+      if (!path && !data) return { ok: false, reason: 'no_path' };
 
       return copy(
         async (id) => {
-          const copied = invoke('files:copyLocal', { id, sessionId, path });
+          const copied = data
+            ? invoke('files:copyBytes', { id, sessionId, name: file.name, data })
+            : invoke('files:copyLocal', { id, sessionId, path });
           // Unlike an upload, a cancelled copy ends once the host has removed what it had made.
           await Promise.allSettled([copied]);
           return abortable(copied, signal);

@@ -10,7 +10,7 @@ import { refusalTexts } from './uploadTexts.ts';
 
 /**
  * Names a file of this computer to an agent that runs here too. One that lies outside the project's
- * folder is copied into it, since the agent can't read it otherwise.
+ * folder, or nowhere any more, is copied into it, since the agent can't read it otherwise.
  */
 export async function attachLocalFile(
   { files, sessionId }: { files: FilesPort; sessionId: string },
@@ -24,7 +24,8 @@ export async function attachLocalFile(
   const found = await unlessAborted(files.localRef?.(sessionId, file), signal);
   if (found?.ok) return attachment(found.path);
   const reason = found?.reason ?? 'no_path';
-  if (reason !== 'outside' || !files.copyLocal) throw new ZhEnError(refusalTexts[reason]);
+  const isElsewhere = reason === 'outside' || reason === 'no_path';
+  if (!isElsewhere || !files.copyLocal) throw new ZhEnError(refusalTexts[reason]);
 
   if (size > FILE_MAX_BYTES) throw tooLarge();
   if (copyRoom && size > copyRoom()) throw new ZhEnError(noRoomText(name));
