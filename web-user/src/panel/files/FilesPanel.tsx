@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { deviceUnavailableReason } from '#app/services/deviceUnavailable.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ErrorBanner, Icon, IconButton, SearchInput, Status } from '#kit/ui/index.ts';
@@ -161,5 +162,6 @@ function useChanges(sessionId: string, refreshKey: number) {
     };
     return { byPath, markOf };
   }, [t, files]);
-  return { ...marks, error, reload };
+  // Where the chat works on a computer, its changes are there, and these files have no marks.
+  return { ...marks, error: deviceUnavailableReason(error) ? undefined : error, reload };
 }
