@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest';
 import type { Desk, StoredChat } from './openDesk.ts';
-import { nameOf, type Told } from './user.ts';
+import { confirmSent, nameOf, standingIn, type Told } from './user.ts';
 
 /** A task whose page went before it had its answer may leave an empty chat. */
 export const hasBegun = ({ texts }: StoredChat) => texts.length > 0;
@@ -12,6 +12,10 @@ export function expectMessages(desk: Desk, told: Told, timeout: number): Promise
   return vi.waitFor(
     () => {
       const chats = desk.chats().filter(hasBegun);
+      for (const [place, window] of told.waiting) {
+        const text = standingIn({ told, window }, place);
+        if (chats.some(({ texts }) => texts.includes(text))) confirmSent({ told, window }, place);
+      }
       expect(sorted(chats.map((chat) => [nameOf(told, chat), chat.texts])), 'messages').toEqual(
         sorted(told.sent),
       );
