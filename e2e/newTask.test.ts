@@ -342,7 +342,7 @@ it('sends a quick task into the project that showed before the computers were kn
   expect((await sent).postDataJSON()).toMatchObject({ project_id: 'p_status_page' });
 });
 
-it('takes what is typed at once for a project that is on a computer, also while that is away', async () => {
+it('takes what is typed at once for a project on a computer that is away, and keeps it for that one', async () => {
   const own = await openWebApp({ withSamples: true });
   onTestFinished(own.close);
   const page = await own.signIn('/projects', { locale: 'en-US' });
@@ -352,5 +352,9 @@ it('takes what is typed at once for a project that is on a computer, also while 
   await composer.and(page.locator(':focus')).waitFor();
   await page.keyboard.type('Count the grebes');
   await page.locator('.dock').getByText('Try again when it’s back online').waitFor();
+
+  await page.evaluate(() => location.assign('#/'));
+  await page.reload();
+  await page.getByRole('button', { name: 'Project: 田野笔记' }).waitFor();
   expect(await composer.inputValue()).toBe('Count the grebes');
 });

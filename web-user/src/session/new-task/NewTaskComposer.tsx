@@ -61,6 +61,8 @@ export function NewTaskComposer(props: NewTaskComposerProps) {
     <ComposerHost
       placeholder={t(texts.placeholder)}
       draftKey={draftKey}
+      // With another choice, the text is for what was chosen last.
+      projectId={entry.projectId === place.sel.projectId ? entry.projectId : undefined}
       memory={draftFilesOf(draftKey)}
       slash={slash}
       // Who writes doesn't wait for the place: a task that is sent sooner finds it by itself.
