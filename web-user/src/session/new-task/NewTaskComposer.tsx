@@ -36,7 +36,7 @@ export function NewTaskComposer(props: NewTaskComposerProps) {
   const { values, place, capabilities } = setup;
   const { picked, execMachineId } = values;
   const agentBlock = useAgentBlock(entry.path, setup, project);
-  const attachments = useTaskAttachments(values, place.runsHere);
+  const attachments = useTaskAttachments(values, place.runsHere, place.applied);
   const slash = useSlashCommandSource({
     workspace_id: workspace.workspace_id,
     project_id: project?.project_id,
@@ -69,8 +69,7 @@ export function NewTaskComposer(props: NewTaskComposerProps) {
       disabled={place.applied && (isWithoutPlace || block !== undefined)}
       disabledReason={t(block ?? texts.newProjectFirst)}
       autoFocus
-      // What waits here from before may lie on this computer, and be too large for any other place.
-      attachments={{ ...attachments, localRef: attachments.localRef || !place.applied }}
+      attachments={attachments}
       onSend={send}
       left={
         <PermissionPicker

@@ -10,6 +10,7 @@ import type { TaskForm } from './send/index.ts';
 export function useTaskAttachments(
   { picked, execMachineId }: TaskForm,
   runsHere: boolean,
+  hasPlace = true,
 ): AttachmentSettings {
   const t = useT();
   const { files } = useAppServices().platform;
@@ -32,7 +33,8 @@ export function useTaskAttachments(
     imagesReason: support.unsupportedReason,
     files: support.files,
     filesReason: support.filesReason,
-    localRef,
+    // What waits from before may lie on this computer, and be too large for any other place.
+    localRef: localRef || (!hasPlace && files.localRef !== undefined),
     screenshot,
   };
 }
