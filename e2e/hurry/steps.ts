@@ -84,8 +84,8 @@ export const STEPS = {
     if (!(await press(page.getByRole('menuitem', { name: 'Upload files or images' })))) return;
     const chooser = await dialog;
     if (!chooser) return;
-    // Meanwhile a new task may become its chat.
-    await sleep(moment.n * 50);
+    // Nobody finds a file sooner. Meanwhile a new task may become its chat.
+    await sleep(1_000 + moment.n * 50);
     const name = `${newText()}txt`;
     note(`adds “${name}” in “${window.chat}”`);
     await chooser.setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(name) });
