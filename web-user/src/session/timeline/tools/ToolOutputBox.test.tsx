@@ -26,3 +26,12 @@ it('follows a command that runs, unless the user reads further up, and shows a f
   const finished = render(<ToolOutputBox tool={tool('finished', 100)} />);
   expect(finished.container.querySelector('pre')!.scrollTop).toBe(0);
 });
+
+it('keeps what is selected in the output of a command that runs', () => {
+  const view = render(<ToolOutputBox tool={tool('output', 3)} />);
+  const text = view.getByText(/Line 1/).firstChild!;
+  getSelection()!.setBaseAndExtent(text, 0, text, 'Line 1'.length);
+  view.rerender(<ToolOutputBox tool={tool('output', 5)} />);
+  view.getByText(/Line 5/);
+  expect(String(getSelection())).toBe('Line 1');
+});

@@ -1,13 +1,13 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
 import { textOrEmpty } from '@qd/core/json.ts';
 import type { Language } from '@qd/core/text.ts';
-import { Fragment, useMemo, useState, type CSSProperties } from 'react';
+import { Fragment, useLayoutEffect, useMemo, useRef, useState, type CSSProperties } from 'react';
 import { useLang } from '#kit/text/useT.ts';
 import { classNames, CopyButton } from '#kit/ui/index.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import { isToolRunning } from '../toolState.ts';
 import { useWriteClipboard } from '../writeClipboard.ts';
-import { outputGroups } from './outputGroups.ts';
+import { outputGroups, type OutputMark } from './outputGroups.ts';
 import { commandText, isShellKind, toolTexts, toolKindOf } from './toolKind.ts';
 import { shownText, toolTitle } from './toolText.ts';
 
@@ -40,7 +40,7 @@ export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
               {parts.map(({ mark, text }, index) => (
                 <Fragment key={index}>
                   {index > 0 && '\n'}
-                  {mark ? <span className={mark}>{text}</span> : text}
+                  <GrowingText className={mark} text={text} />
                 </Fragment>
               ))}
             </span>
@@ -49,6 +49,18 @@ export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
       </pre>
     </div>
   );
+}
+
+/** Only adds what is new at the end, so what the user has selected stays selected. */
+function GrowingText({ className, text }: { className: OutputMark | undefined; text: string }) {
+  const ref = useRef<HTMLSpanElement>(null);
+  const [node] = useState(() => new Text());
+  useLayoutEffect(() => ref.current!.append(node), [node]);
+  useLayoutEffect(() => {
+    const kept = text.startsWith(node.data) ? node.length : 0;
+    node.replaceData(kept, node.length, text.slice(kept));
+  }, [node, text]);
+  return <span ref={ref} className={className} />;
 }
 
 function boxTitle(tool: ToolPayload, language: Language): string {
