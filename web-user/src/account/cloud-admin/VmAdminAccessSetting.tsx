@@ -46,8 +46,7 @@ export function VmAdminAccessSetting({ onChanged }: VmAdminAccessSettingProps) {
           <Switch
             label={t(texts.access)}
             checked={isOn}
-            busy={isSaving || isApplying(access)}
-            disabled={isFirstLoad}
+            disabled={isFirstLoad || isSaving || isApplying(access)}
             onChange={(wanted) => (wanted ? setIsAsking(true) : void save(false))}
           />
         </SettingsRow>

@@ -7,8 +7,6 @@ export interface SwitchProps {
   onChange: (checked: boolean) => void;
   label: string;
   disabled?: boolean;
-  /** Can't be used for now, but keeps its focus. */
-  busy?: boolean;
   small?: boolean;
   id?: string;
   'aria-describedby'?: string;
@@ -18,13 +16,12 @@ export function Switch({
   checked,
   onChange,
   label,
-  disabled,
-  busy = false,
+  disabled = false,
   small,
   id,
   'aria-describedby': describedBy,
 }: SwitchProps) {
-  const button = useFocusAfterWork(busy, undefined);
+  const button = useFocusAfterWork(disabled, undefined);
   return (
     <button
       ref={button}
@@ -35,7 +32,7 @@ export function Switch({
       aria-describedby={describedBy}
       className={classNames('sw', small && 'sm')}
       id={id}
-      disabled={disabled || busy}
+      disabled={disabled}
       onClick={() => onChange(!checked)}
     >
       <i />

@@ -47,8 +47,7 @@ export function ConnectorTools({ access, isBusy, onSwitch }: ConnectorToolsProps
               <Switch
                 label={label}
                 checked={tool.enabled}
-                busy={isBusy}
-                disabled={state !== undefined}
+                disabled={isBusy || state !== undefined}
                 onChange={() => onSwitch(tool)}
               />
             </SettingsRow>

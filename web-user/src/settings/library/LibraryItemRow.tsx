@@ -52,8 +52,7 @@ export function LibraryItemRow({ row, scope, locked, onToggle, onManage }: Libra
           label={t(texts.enable, { name, scope })}
           // The host asks the user before something is switched on here, so that waits for the answer.
           checked={cloud ? (wanted ?? enabled) : enabled}
-          busy={isBusy}
-          disabled={locked}
+          disabled={isBusy || locked}
           onChange={(checked) => void toggle(checked)}
         />
       </span>

@@ -141,7 +141,7 @@ it('shows kinds of notifications once the system allows any, and follows its set
   };
   const caps = { ...fakePlatform().caps, canSystemNotify: true };
   await openPane({ platform: { caps, notify } });
-  const kinds = () => screen.queryAllByRole('switch').length - 1;
+  const kinds = () => screen.queryAllByRole('switch', { name: /^(Task|Needs) / }).length;
   expect(kinds()).toBe(0);
   await press('Allow notifications');
   expect(kinds()).toBe(3);

@@ -46,8 +46,7 @@ export function SystemNotificationsSection() {
           <Switch
             label={t(texts.allowNotifications)}
             checked={notify.browser && permission !== 'unsupported'}
-            busy={isAsking}
-            disabled={permission === 'unsupported'}
+            disabled={isAsking || permission === 'unsupported'}
             onChange={switchAll}
           />
         </SettingsRow>
