@@ -12,6 +12,8 @@ export async function readSetting<Name extends string>(
   userId: string,
   name: Name,
 ): Promise<ScopeConfig[Name]> {
+  // What was chosen just now, and then left, may still be on its way.
+  await latestWrites.get(call);
   return (await readConfig(call, userId))[name];
 }
 
