@@ -21,14 +21,15 @@ import { busyPolicyText, isRenewableTimer, timerStopsText } from '../timerTexts.
 import { zoneMismatchNotice } from '../zones.ts';
 import { BoundSessionLink, ScheduleSourceLink } from './SessionLinks.tsx';
 import { hasFailedOften, stateChip } from './taskState.ts';
+import type { TaskAction } from './useTaskActions.ts';
 
 export interface ScheduleDetailProps {
   task: ScheduleTask;
   latest: ScheduleRun | undefined;
   /** Absent while they load. */
   projects: readonly Project[] | undefined;
-  /** Something is being done with a task. */
-  isBusy: boolean;
+  /** What is being done with it. */
+  doing: TaskAction | undefined;
   onRun: () => void;
   onRenew: () => void;
   onToggle: () => void;
@@ -38,7 +39,7 @@ export interface ScheduleDetailProps {
 
 /** What a task does, when, and what can be done with it. */
 export function ScheduleDetail(props: ScheduleDetailProps) {
-  const { task, latest, projects, isBusy } = props;
+  const { task, latest, projects, doing } = props;
   const t = useT();
   const chip = stateChip(task, latest);
   const isEnded = isEndedTask(task);
@@ -47,9 +48,9 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
   const mismatch = zoneMismatchNotice(timezone, undefined, next_run_at ?? run_once_at);
 
   /** A button that keeps its focus, and its colour while something is being done. */
-  const doing = (action: () => void, isOff = false) => ({
-    ...disabledClickProps<HTMLButtonElement>(isBusy || isOff, () => action()),
-    'aria-busy': isBusy || undefined,
+  const press = (action: () => void, isOff = false) => ({
+    ...disabledClickProps<HTMLButtonElement>(doing !== undefined || isOff, () => action()),
+    'aria-busy': doing !== undefined || undefined,
   });
 
   return (
@@ -60,16 +61,20 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
           <Badge tone={chip.tone}>{t(chip.text)}</Badge>
         </h2>
         <div className="sched-acts">
-          <Button variant="plain" {...doing(props.onRun, isRunActive(latest))}>
+          <Button
+            variant="plain"
+            busy={doing === 'run'}
+            {...press(props.onRun, isRunActive(latest))}
+          >
             {t(texts.runNow)}
           </Button>
           {isRenewableTimer(task) && (
-            <Button variant="plain" {...doing(props.onRenew)}>
+            <Button variant="plain" busy={doing === 'renew'} {...press(props.onRenew)}>
               {t(texts.renew)}
             </Button>
           )}
           {!isEnded && (
-            <Button variant="plain" {...doing(props.onToggle)}>
+            <Button variant="plain" busy={doing === 'toggle'} {...press(props.onToggle)}>
               {t(task.enabled ? texts.pause : texts.resume)}
             </Button>
           )}
@@ -78,7 +83,7 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
               icon="edit"
               label={t(texts.editTitle)}
               data-tip={t(commonWords.edit)}
-              {...doing(props.onEdit)}
+              {...press(props.onEdit)}
             />
           )}
           <IconButton
@@ -86,7 +91,7 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
             danger
             label={t(texts.deleteTask)}
             data-tip={t(commonWords.delete)}
-            {...doing(props.onDelete)}
+            {...press(props.onDelete)}
           />
         </div>
       </header>

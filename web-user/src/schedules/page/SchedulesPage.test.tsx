@@ -158,6 +158,32 @@ it('asks to renew an expired timer before it is turned on', async () => {
   expect(bodiesOf('schedule.UpsertSchedule')).toMatchObject([{ renew: true, enabled: true }]);
 });
 
+it('shows what has become of a task while the lists are still being read', async () => {
+  const list = vi.fn<(body: { scope?: string }) => unknown>(({ scope }) => ({
+    items: scope === 'session' ? [] : [task],
+  }));
+  const paused = Promise.withResolvers<ScheduleTask>();
+  await openPage({
+    answers: {
+      'schedule.ListSchedules': list,
+      'schedule.Toggle': () => paused.promise,
+      'schedule.RunNow': () => ({ run_id: 'r1', status: 'queued', created_at: NOW }),
+    },
+  });
+  await press(/^Prices/);
+  list.mockReturnValue(new Promise(() => {}));
+  const state = () => document.querySelector('.sched-head h2')?.lastChild?.textContent;
+  const spinners = () => document.querySelectorAll('.sched-acts .qd-spinner').length;
+  await press('Pause');
+  expect([state(), spinners()]).toEqual(['Enabled', 1]);
+  await act(async () => paused.resolve({ ...task, enabled: false }));
+  expect([state(), spinners()]).toEqual(['Paused', 0]);
+  await press('Run now');
+  expect(state()).toBe('Running');
+  await press('New task');
+  screen.getByRole('dialog');
+});
+
 it('remembers what the service refused until it has asked again', async () => {
   const refuse = () => {
     throw toApiError(402, { code: 'ENTITLEMENT_REQUIRED', message: 'Top up first' });
@@ -243,8 +269,7 @@ it('keeps the question open when a task can’t be deleted, and deletes it while
     answers: { 'schedule.DeleteSchedule': refuse, 'schedule.ListSchedules': list },
   });
   await press(/^Prices/);
-  const listed = Promise.withResolvers<unknown>();
-  list.mockReturnValue(listed.promise);
+  list.mockReturnValue(new Promise(() => {}));
   screen.getByRole('button', { name: 'Delete scheduled task' }).focus();
   await press('Delete scheduled task');
   await press('Delete');
@@ -254,7 +279,7 @@ it('keeps the question open when a task can’t be deleted, and deletes it while
   expect(refuse).toHaveBeenCalledTimes(2);
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(toast).toHaveBeenCalledExactlyOnceWith('Scheduled task deleted');
-  await act(async () => listed.resolve({ items: [] }));
+  expect(screen.queryByRole('button', { name: /^Prices/ })).toBeNull();
   screen.getByText('Schedule a task');
   expect(document.activeElement).toBe(screen.getByRole('complementary'));
 });

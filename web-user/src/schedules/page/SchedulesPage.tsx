@@ -50,18 +50,18 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
   const [sheet, setSheet] = useState<SheetState>();
   const [refusal, setRefusal] = useState('');
   const [reported, setReported] = useState<Readonly<Record<string, ScheduleRun>>>({});
-  const { isBusy, act, perform } = useTaskActions({ toast, reload, onRefused: setRefusal });
+  const { doing, act, perform } = useTaskActions({ toast, reload, onRefused: setRefusal });
 
   const selected = tasks.find(({ task_id }) => task_id === selectedId);
   const latest = selected && pickLatestRun(selected.last_run, reported[selected.task_id]);
-  const canCreate = !isBusy && projects.data !== undefined;
+  const canCreate = !doing && projects.data !== undefined;
 
   async function refresh(): Promise<void> {
     await Promise.all([reload(), host.subscription.reload(), host.reloadEnv()]);
     setRefusal('');
   }
   // A first list that takes longer than that would be dropped, and begun anew.
-  useRefresh(refresh, REFRESH_MS, !isBusy && !sheet && !isFirstLoad);
+  useRefresh(refresh, REFRESH_MS, !doing && !sheet && !isFirstLoad);
 
   // The list still shows a run that has ended by now, and the next one isn't known.
   const isBehind = isRunActive(selected?.last_run) && !isRunActive(latest);
@@ -89,38 +89,44 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
     const obstacle = obstacleOf('run', task);
     if (obstacle) return toast(obstacle, { error: true });
     const { task_id } = task;
-    act(
-      () => call('schedule.RunNow', { task_id }),
-      () => t(texts.runRequested),
-    );
+    act('run', async () => {
+      put(task_id, { ...task, last_run: await call('schedule.RunNow', { task_id }) });
+      return t(texts.runRequested);
+    });
   }
 
   function toggle(task: ScheduleTask): void {
     const { task_id, enabled } = task;
     const obstacle = isExpiredTimer(task) ? t(texts.renewFirst) : obstacleOf('resume', task);
     if (!enabled && obstacle) return toast(obstacle, { error: true });
-    act(() => call('schedule.Toggle', { task_id, enabled: !enabled }), toggledToastText);
+    act('toggle', async () => {
+      const now = await call('schedule.Toggle', { task_id, enabled: !enabled });
+      put(task_id, now);
+      return toggledToastText(now);
+    });
   }
 
   function renew(task: ScheduleTask): void {
-    act(
-      () => call('schedule.UpsertSchedule', timerRenewalRequest(task, serviceNow())),
-      () => t(texts.renewed),
-    );
+    act('renew', async () => {
+      const request = timerRenewalRequest(task, serviceNow());
+      put(task.task_id, await call('schedule.UpsertSchedule', request));
+      return t(texts.renewed);
+    });
   }
 
   async function remove({ task_id }: ScheduleTask): Promise<void> {
-    await perform(
-      () => call('schedule.DeleteSchedule', { task_id }),
-      () => t(texts.deleted),
-    );
+    await perform('delete', async () => {
+      await call('schedule.DeleteSchedule', { task_id });
+      put(task_id);
+      return t(texts.deleted);
+    });
     setSelectedId((held) => (held === task_id ? '' : held));
   }
 
   const closeSheet = () => setSheet(undefined);
 
   function takeSaved(task: ScheduleTask, isNew: boolean): void {
-    put(task);
+    put(task.task_id, task);
     setSelectedId(task.task_id);
     toast(isNew ? createdToastText(task) : t(texts.saved));
     closeSheet();
@@ -167,7 +173,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
             <div className="sched-column">
               <ScheduleDetail
                 latest={latest}
-                isBusy={isBusy}
+                doing={doing}
                 task={selected}
                 projects={projects.data}
                 onRun={() => runNow(selected)}

@@ -1,5 +1,5 @@
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
-import { useCallback, useMemo } from 'react';
+import { useMemo } from 'react';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { createSchedulesLoader } from './loadSchedules.ts';
 import type { SchedulesHost } from './SchedulesRoute.tsx';
@@ -19,15 +19,10 @@ export function useScheduleList({ call, projects }: Pick<SchedulesHost, 'call' |
     [projectIds?.join()],
   );
 
-  /** Shows a task as it was saved, until the next load. */
-  const put = useCallback(
-    (task: ScheduleTask) =>
-      setData((held = NO_TASKS) => [
-        ...held.filter(({ task_id }) => task_id !== task.task_id),
-        task,
-      ]),
-    [setData],
-  );
+  /** Shows a task as the service has answered it, or no longer, until the next load. */
+  function put(taskId: string, ...now: ScheduleTask[]): void {
+    setData((held = NO_TASKS) => [...held.filter(({ task_id }) => task_id !== taskId), ...now]);
+  }
 
   const failure = projects.error ?? error;
   return {

@@ -1,5 +1,5 @@
 import { ApiError } from '@qd/core/api/errors.ts';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { uiErrorText } from '#app/services/errorText.ts';
 import type { SchedulesHost } from './SchedulesRoute.tsx';
 
@@ -9,39 +9,32 @@ export interface TaskActionsOptions extends Pick<SchedulesHost, 'toast'> {
   onRefused: (text: string) => void;
 }
 
-/** Changes tasks, and is busy until the list shows the last change. */
+export type TaskAction = 'run' | 'renew' | 'toggle' | 'delete';
+
+/** Changes tasks, one at a time. */
 export function useTaskActions({ toast, reload, onRefused }: TaskActionsOptions) {
-  const atWork = useRef(0);
-  const [isBusy, setIsBusy] = useState(false);
+  const [doing, setDoing] = useState<TaskAction>();
 
-  function count(change: 1 | -1): void {
-    atWork.current += change;
-    setIsBusy(atWork.current > 0);
-  }
-
-  /** Always sends: its caller takes its end for done. Rejects when that fails. */
-  async function perform<Answer>(
-    send: () => Promise<Answer>,
-    doneText: (answer: Answer) => string,
-  ): Promise<void> {
-    count(1);
+  /** Says what `change` tells once it is done. Rejects when that fails. */
+  async function perform(action: TaskAction, change: () => Promise<string>): Promise<void> {
+    setDoing(action);
     try {
-      toast(doneText(await send()));
+      toast(await change());
     } catch (error) {
       if (needsPlanOrServer(error)) onRefused(uiErrorText(error));
       throw error;
     } finally {
+      setDoing(undefined);
       // After a failure too: it may have been done, and only the answer lost.
-      void reload().finally(() => count(-1));
+      void reload();
     }
   }
 
   return {
-    isBusy,
+    doing,
     perform,
-    /** For buttons of the page, one at a time. Tells of a failure, too. */
-    act: <Answer>(...action: Parameters<typeof perform<Answer>>): void => {
-      if (atWork.current > 0) return;
+    /** For buttons of the page. Tells of a failure, too. */
+    act: (...action: Parameters<typeof perform>): void => {
       perform(...action).catch((error: unknown) => toast(uiErrorText(error), { error: true }));
     },
   };
