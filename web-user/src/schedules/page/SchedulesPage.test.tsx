@@ -147,6 +147,16 @@ it('runs nothing without a server, but for a timer of another device', async () 
   expect(sent('schedule.RunNow')).toBe(1);
 });
 
+it('goes by the subscription that it knows while a later look at it fails', async () => {
+  const known = loaded({ subscription: { status: 'active' } } as const);
+  const { sent } = await openPage({
+    host: { subscription: { ...known, error: new NetworkError() } },
+  });
+  await press(/^Prices/);
+  await press('Run now');
+  expect(sent('schedule.RunNow')).toBe(1);
+});
+
 it('asks to renew an expired timer before it is turned on', async () => {
   const expired = { ...timer, enabled: false, expires_at: '2026-12-24T08:00:00Z' };
   const { toast, sent, bodiesOf } = await openPage({ tasks: [expired] });

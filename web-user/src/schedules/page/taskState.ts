@@ -47,9 +47,9 @@ export function runObstacle(facts: RunFacts, nowMs = serviceNow()): string {
   if (refusal) return refusal;
   if (planGated) return translate(texts.needPlus);
   if (!skipsServer && env?.state !== 'running') return translate(texts.envStopped);
-  if (subscription.error !== undefined) return translate(texts.subUnknown);
-  if (!subscription.data) return translate(texts.subChecking);
-  return hasActiveSubscription(subscription.data, nowMs) ? '' : translate(texts.subNone);
+  const { data, error } = subscription;
+  if (data) return hasActiveSubscription(data, nowMs) ? '' : translate(texts.subNone);
+  return translate(error === undefined ? texts.subChecking : texts.subUnknown);
 }
 
 function hasActiveSubscription({ subscription }: SubscriptionDetail, nowMs: number): boolean {
