@@ -121,6 +121,26 @@ it('sends no key to an address that is still being typed', async () => {
   expect(takeSent()).toEqual([list({ base_url: 'https://gw.example.com', api_key: KEY })]);
 });
 
+it('sends a typed key to no provider that was only highlighted by itself', async () => {
+  const { takeSent, reopen } = openSheet();
+  const enter = async () => {
+    fireEvent.keyDown(screen.getByRole('combobox'), { key: 'Enter' });
+    await pass(600);
+  };
+  type('API Key', KEY);
+  await enter();
+  expect(takeSent()).toEqual([]);
+
+  await pickProvider('gpt');
+  reopen();
+  expect(screen.queryByRole('listbox')).toBeNull();
+  await enter();
+  fireEvent.click(screen.getByRole('combobox'));
+  await enter();
+  const addresses = new Set(takeSent().map(({ base_url }) => base_url));
+  expect([...addresses]).toEqual(['https://api.openai.com/v1']);
+});
+
 it('lists a stored key at its own address alone, and sends only what was changed', async () => {
   const { takeSent } = openSheet(STORED);
   await pass(0);

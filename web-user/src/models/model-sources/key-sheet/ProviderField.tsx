@@ -29,17 +29,19 @@ export function ProviderField({ value, fixedReason, onPick }: ProviderFieldProps
   const listId = useId();
   const list = useRef<HTMLUListElement>(null);
   const [query, setQuery] = useState<string>();
-  const [isOpen, setIsOpen] = useState(false);
-  const [highlight, setHighlight] = useState(0);
-  /** The user fetches the key elsewhere. The list must not be in the way when they come back. */
-  const isWindowAway = useRef(false);
+  /** The place in the open list. */
+  const [highlight, setHighlight] = useState<number>();
+  const isOpen = highlight !== undefined;
 
   const found = BYOK_PROVIDERS.filter((provider) => matches(provider, query ?? ''));
   const ids = [...found.map(({ id }) => id), CUSTOM_PROVIDER];
-  const current = Math.min(highlight, ids.length - 1);
-  const optionId = (id: string | undefined) => `${listId}-${id}`;
+  // A typed key goes to the picked provider at once: Enter picks no other until the user searches or moves.
+  const start = ids.findIndex((id) => id === value);
+  const current = Math.min(highlight ?? start, ids.length - 1);
+  const open = () => setHighlight(current);
+  const optionId = (id: string) => `${listId}-${id}`;
 
-  useEffect(() => (isOpen ? closeByEscape(() => setIsOpen(false)) : undefined), [isOpen]);
+  useEffect(() => (isOpen ? closeByEscape(() => setHighlight(undefined)) : undefined), [isOpen]);
   useEffect(() => {
     list.current?.querySelector('.is-on')?.scrollIntoView({ block: 'nearest' });
   }, [isOpen, current]);
@@ -48,7 +50,7 @@ export function ProviderField({ value, fixedReason, onPick }: ProviderFieldProps
   const chosenName = chosen ? providerName(chosen, t) : value && t(modelsTexts.customProvider);
 
   function pick(id: string | undefined): void {
-    setIsOpen(false);
+    setHighlight(undefined);
     setQuery(undefined);
     if (id) onPick?.(id);
   }
@@ -57,10 +59,9 @@ export function ProviderField({ value, fixedReason, onPick }: ProviderFieldProps
     if (isComposing(event.nativeEvent)) return;
     const { key } = event;
     if (key === 'ArrowDown') {
-      setIsOpen(true);
       setHighlight((current + 1) % ids.length);
-    } else if (key === 'ArrowUp') {
-      setHighlight((current + ids.length - 1) % ids.length);
+    } else if (key === 'ArrowUp' && isOpen) {
+      setHighlight((current > 0 ? current : ids.length) - 1);
     } else if (key === 'Enter' && isOpen) {
       pick(ids[current]);
     } else {
@@ -94,26 +95,23 @@ export function ProviderField({ value, fixedReason, onPick }: ProviderFieldProps
           aria-expanded={isOpen}
           aria-controls={listId}
           aria-autocomplete="list"
-          aria-activedescendant={isOpen ? optionId(ids[current]) : undefined}
+          aria-activedescendant={isOpen && ids[current] ? optionId(ids[current]) : undefined}
           placeholder={t(modelsTexts.findProvider)}
           value={query ?? chosenName ?? ''}
           disabled={fixedReason !== undefined}
           onFocus={({ currentTarget }) => {
-            if (!isWindowAway.current) {
-              currentTarget.select();
-              setIsOpen(true);
-            }
-            isWindowAway.current = false;
+            // Whoever is searching has only been in another window.
+            if (query !== undefined) return;
+            currentTarget.select();
+            if (!value) open();
           }}
-          onClick={() => setIsOpen(true)}
+          onClick={open}
           onBlur={({ currentTarget }) => {
-            isWindowAway.current = document.activeElement === currentTarget;
-            if (!isWindowAway.current) pick(undefined);
+            if (document.activeElement !== currentTarget) pick(undefined);
           }}
           onChange={({ target }) => {
             setQuery(target.value);
             setHighlight(0);
-            setIsOpen(true);
           }}
           onKeyDown={moveByKey}
         />
