@@ -4,6 +4,7 @@ import { Link } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { isSecret, listSecrets, SecretKindBadge } from '#app/secrets/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
+import { settingsUrl } from '#app/settings-bridge/index.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
@@ -14,7 +15,7 @@ import { projectEnvironmentTexts as texts } from './environmentTexts.ts';
 import { IconLink } from './IconLink.tsx';
 
 /** Where values are written. */
-const WORKSPACE_VARS_ROUTE = '/settings/wsvars';
+const WORKSPACE_VARS_ROUTE = settingsUrl({ paneId: 'wsvars' });
 
 /** The project's own secrets and variables, and those that it has from the workspace. */
 export function ProjectVariablesSection({ projectId }: { projectId: string }) {
@@ -22,6 +23,7 @@ export function ProjectVariablesSection({ projectId }: { projectId: string }) {
   const { api, platform } = useAppServices();
   const { hasPage } = useShellActions();
   const { workspace_id: workspaceId } = useWorkspace().workspace;
+  const ownRoute = settingsUrl({ paneId: 'wsvars', anchor: projectId });
   const own = useSecrets('project', projectId);
   const { data: inherited = [] } = useSecrets('workspace', workspaceId);
   const [deleting, setDeleting] = useState<string>();
@@ -50,8 +52,8 @@ export function ProjectVariablesSection({ projectId }: { projectId: string }) {
         hint={t(texts.projectCount, { n: own.data?.length ?? 0 })}
         actions={
           <>
-            <IconLink to={WORKSPACE_VARS_ROUTE} icon="list-add" label={t(texts.bulk)} />
-            <IconLink to={WORKSPACE_VARS_ROUTE} icon="plus" label={t(texts.addVar)} />
+            <IconLink to={ownRoute} icon="list-add" label={t(texts.bulk)} />
+            <IconLink to={ownRoute} icon="plus" label={t(texts.addVar)} />
           </>
         }
       />
@@ -71,7 +73,7 @@ export function ProjectVariablesSection({ projectId }: { projectId: string }) {
                 }
               >
                 <IconLink
-                  to={WORKSPACE_VARS_ROUTE}
+                  to={ownRoute}
                   icon="edit"
                   label={t(texts.editOf, { name: secret.name })}
                   tip={t(texts.editInSettings)}

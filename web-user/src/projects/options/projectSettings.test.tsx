@@ -178,6 +178,8 @@ it('shows which values override each other, never a secret, and deletes one when
     'OF_workspaceb…Variable',
   ]);
   expect(document.body.innerHTML).not.toContain('sk-1');
+  const add = screen.getByRole('link', { name: 'Add secret or variable' });
+  expect(add.getAttribute('href')).toBe('/settings/wsvars?anchor=p1');
 
   app.platform.confirm = vi.fn(async () => false);
   await press('Delete TOKEN');

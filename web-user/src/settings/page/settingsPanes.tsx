@@ -110,7 +110,7 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     order: 220,
     group: 'workspace',
     label: paneNames.wsvars,
-    view: () => <SecretsPane />,
+    view: ({ anchor }) => <SecretsPane projectId={anchor} />,
   },
   {
     id: 'projects',

@@ -9,6 +9,7 @@ import { SecretsPane } from './SecretsPane.tsx';
 
 type Body = Record<string, unknown>;
 interface ServiceOptions {
+  wanted?: string;
   stored?: Partial<SecretMeta>[];
   projectIds?: string[];
   /** Refuses a request by throwing. */
@@ -62,7 +63,7 @@ async function openPane(options: ServiceOptions = {}) {
   render(
     <SettingsEnvProvider value={{ call, me } as unknown as SettingsEnv}>
       <ToastProvider>
-        <SecretsPane />
+        <SecretsPane projectId={options.wanted} />
       </ToastProvider>
     </SettingsEnvProvider>,
   );
@@ -107,6 +108,13 @@ it('shows which values win, and opens the projects that have any', async () => {
   screen.getByRole('button', { name: /^cups.*Not set$/, expanded: false });
   await press(/^lost/);
   within(screen.getByRole('region', { name: 'lost' })).getByText('No access');
+});
+
+it('opens the project for which the user has come, and shows it', async () => {
+  await openPane({ projectIds: Array.from({ length: 40 }, (_, n) => `p${n}`), wanted: 'p30' });
+  const add = screen.getByRole('button', { name: 'Add to p30' }).getBoundingClientRect();
+  expect(add.top).toBeGreaterThan(0);
+  expect(add.bottom).toBeLessThan(innerHeight);
 });
 
 it('waits no longer than a moment for a slow project, which then stays closed', async () => {

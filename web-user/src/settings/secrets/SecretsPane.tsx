@@ -26,8 +26,13 @@ import { useProjectSecrets, type SecretList } from './useProjectSecrets.ts';
 /** So long the groups wait for those above them. */
 const PATIENCE_MS = 1000;
 
+export interface SecretsPaneProps {
+  /** The project for which the user has come. */
+  projectId?: string | undefined;
+}
+
 /** The secrets and variables of every project, and those of the workspace for all of them. */
-export function SecretsPane() {
+export function SecretsPane({ projectId }: SecretsPaneProps) {
   const t = useT();
   const { call, me } = useSettingsEnv();
   const { workspace_id: workspaceId, name: workspaceName } = me.workspace;
@@ -72,6 +77,7 @@ export function SecretsPane() {
           <ProjectSecrets
             key={project.project_id}
             project={project}
+            isWanted={project.project_id === projectId}
             folderLabel={folderLabels[project.project_id]}
             list={lists[project.project_id]}
             sharedNames={sharedNames}
@@ -116,6 +122,7 @@ function leading<Item>(items: readonly Item[], isSo: (item: Item) => boolean): r
 
 interface ProjectSecretsProps {
   project: Project;
+  isWanted: boolean;
   folderLabel: string | undefined;
   list: SecretList | undefined;
   sharedNames: ReadonlySet<string>;
@@ -124,13 +131,14 @@ interface ProjectSecretsProps {
 
 /** Drawn again only for its own values: those of two hundred projects come one after the other. */
 const ProjectSecrets = memo(function ProjectSecrets(props: ProjectSecretsProps) {
-  const { project, folderLabel, list, sharedNames, reload } = props;
+  const { project, isWanted, folderLabel, list, sharedNames, reload } = props;
   const { project_id: projectId, name = '' } = project;
   const t = useT();
   const { go } = useSettingsEnv();
-  const [startsOpen] = useState((list?.secrets ?? []).length > 0);
+  const [startsOpen] = useState(isWanted || (list?.secrets ?? []).length > 0);
   return (
     <SecretGroup
+      ref={isWanted ? scrollIntoView : undefined}
       scope={{ scope: 'project', scope_id: projectId }}
       title={name}
       tile={<ProjectTile name={name} />}
@@ -156,3 +164,7 @@ const ProjectSecrets = memo(function ProjectSecrets(props: ProjectSecretsProps) 
     />
   );
 });
+
+function scrollIntoView(element: HTMLElement | null): void {
+  element?.scrollIntoView({ block: 'start' });
+}
