@@ -35,7 +35,8 @@ export function NameDialog(props: NameDialogProps) {
   const { problemOf, failureOf = (error) => ({ error: uiErrorText(error) }) } = props;
   const t = useT();
   const formId = useId();
-  const [typed, setTyped] = useState(name);
+  // Until then, it follows a name that is given elsewhere.
+  const [typed = name, setTyped] = useState<string>();
   const [failure, setFailure] = useState<{ error: unknown }>();
   const [isSaving, setIsSaving] = useState(false);
   const next = typed.trim();

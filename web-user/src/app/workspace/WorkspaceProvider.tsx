@@ -1,6 +1,5 @@
 import { isRetryable, type ApiClient } from '@qd/core/api/client.ts';
 import { NetworkError } from '@qd/core/api/errors.ts';
-import { deepEqual } from '@qd/core/deepEqual.ts';
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useCallback, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
@@ -14,7 +13,7 @@ import { useServices } from '../services/ServicesProvider.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ErrorBanner, Spinner, useInterval } from '#kit/ui/index.ts';
-import { loadAccount, type Account } from './account.ts';
+import { createAccountLoader, type Account, type AccountLoader } from './account.ts';
 import { createEnvironmentLoader, isChanging, type EnvironmentLoader } from './environment.ts';
 import { readLastVisit, rememberVisit, type LastVisit } from './lastVisit.ts';
 import { readLastWorkspace, rememberWorkspace } from './lastWorkspace.ts';
@@ -70,10 +69,19 @@ export function WorkspaceProvider({
 
   const { storage } = usePlatform();
   const environments = useMemo(() => createEnvironmentLoader(call), [call]);
-  const lastVisit = useLastVisit(storage, server, environments);
-  const account = useAsyncData(() => loadAccount(call), [call]);
+  const accounts = useMemo(() => createAccountLoader(call), [call]);
+  const lastVisit = useLastVisit(storage, server, accounts, environments);
+  const account = useAsyncData(accounts.load, [accounts]);
+  const { reload: reloadAccount } = account;
   const workspaceId = account.data?.workspace.workspace_id;
   const known = useKnown(account, lastVisit);
+
+  // Names and settings are also changed in other windows and on other devices.
+  useEffect(() => {
+    const reloadNow = () => void reloadAccount();
+    window.addEventListener('focus', reloadNow);
+    return () => window.removeEventListener('focus', reloadNow);
+  }, [reloadAccount]);
 
   // Without the memory of the last visit, the server's state just comes a little later.
   useEffect(() => {
@@ -95,7 +103,7 @@ export function WorkspaceProvider({
       account={known}
       lastVisit={lastVisit}
       server={server}
-      reloadWorkspace={account.reload}
+      reloadWorkspace={reloadAccount}
       environments={environments}
       call={call}
       planRequired={planRequired}
@@ -109,6 +117,7 @@ export function WorkspaceProvider({
 function useLastVisit(
   storage: PlatformStorage,
   server: string | undefined,
+  accounts: AccountLoader,
   environments: EnvironmentLoader,
 ): LastVisit | undefined {
   const userId = useSignedInUserId();
@@ -123,6 +132,7 @@ function useLastVisit(
       ]);
       // What a new user meets first is up to the service's answers.
       if (!isCurrent || !isOnboarded || !found) return;
+      accounts.recall(found);
       environments.recall(found.env);
       setVisit(found);
     }
@@ -130,28 +140,23 @@ function useLastVisit(
     return () => {
       isCurrent = false;
     };
-  }, [storage, server, userId, environments]);
+  }, [storage, server, userId, accounts, environments]);
   return visit?.user.user_id === userId ? visit : undefined;
 }
 
 /**
  * What is loaded. Until then, and while the service can't be reached, what was known before: the load
- * then goes on by itself. An answer that says the same changes nothing.
+ * then goes on by itself.
  */
-function useKnown(account: AsyncData<Account>, lastVisit: LastVisit | undefined) {
+function useKnown(
+  account: AsyncData<Account>,
+  lastVisit: LastVisit | undefined,
+): Account | undefined {
   const { data, error, loading, reload } = account;
   const isOpen = data === undefined && isUnanswered(error);
   useInterval(reload, RECONNECT_POLL_MS, isOpen && lastVisit !== undefined && !loading);
 
-  return useMemo((): Account | undefined => {
-    const last = lastVisit && { user: lastVisit.user, workspace: lastVisit.workspace };
-    if (isOpen) return last;
-    if (!data || !last) return data;
-    return {
-      user: deepEqual(data.user, last.user) ? last.user : data.user,
-      workspace: deepEqual(data.workspace, last.workspace) ? last.workspace : data.workspace,
-    };
-  }, [data, isOpen, lastVisit]);
+  return isOpen ? lastVisit : data;
 }
 
 /** Whether the service has yet to say anything about the user. */

@@ -82,6 +82,9 @@ it('shows a new name here and in the other places', async () => {
   const reloadWorkspace = async (): Promise<void> => show({ ...me, user });
   const { bodiesOf, show } = await openAccount({}, { reloadWorkspace });
   await press('Edit');
+  // Another window gives one first.
+  show({ ...me, user: { ...me.user, display_name: 'Mei' } });
+  expect(screen.getByLabelText<HTMLInputElement>(/Name/).value).toBe('Mei');
   expect(isOff('Save')).toBe(true);
   type(/Name/, ' Lin Mei ');
   await press('Save');

@@ -1,10 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useSettingsHost, type SettingsHost } from '#app/settings-bridge/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, SettingsRow, useLatest } from '#kit/ui/index.ts';
+import { Button, SettingsRow } from '#kit/ui/index.ts';
 import { useWorkspaceProjects } from '../useWorkspaceProjects.ts';
 import { WorkspaceRenameDialog } from './WorkspaceRenameDialog.tsx';
 import { workspaceTexts as texts } from './workspaceTexts.ts';
@@ -17,7 +17,6 @@ export function WorkspaceOverview() {
   const { workspace_id: workspaceId, name = '' } = me.workspace;
   const { data: projects, error, reload } = useWorkspaceProjects(call, workspaceId);
   const [isRenaming, setIsRenaming] = useState(false);
-  useNameFromElsewhere(name, isRenaming);
 
   const hasFailed = !projects && error !== undefined;
   return (
@@ -56,30 +55,4 @@ export function WorkspaceOverview() {
 function membersText({ user, workspace: { type, owner_user_id } }: SettingsHost['me']) {
   if (type === 'team') return texts.team;
   return owner_user_id === user.user_id ? texts.justYou : texts.notOwner;
-}
-
-/** Takes over a name that was given on another device, when the user comes back to this one. */
-function useNameFromElsewhere(name: string, isRenaming: boolean): void {
-  const { call } = useSettingsEnv();
-  const { reloadWorkspace } = useSettingsHost();
-  const latest = useLatest({ name, isRenaming });
-
-  useEffect(() => {
-    if (!reloadWorkspace) return undefined;
-    const stop = new AbortController();
-    async function compare(): Promise<void> {
-      if (document.visibilityState !== 'visible' || latest.current.isRenaming) return;
-      const found = await call('workspace.Get', {});
-      const isOther = (found.name ?? '') !== latest.current.name;
-      if (isOther && !latest.current.isRenaming && !stop.signal.aborted) await reloadWorkspace?.();
-    }
-    const look = () => {
-      compare().catch(() => {
-        // The name that is shown serves until the next time.
-      });
-    };
-    window.addEventListener('focus', look, stop);
-    document.addEventListener('visibilitychange', look, stop);
-    return () => stop.abort();
-  }, [call, reloadWorkspace, latest]);
 }
