@@ -1,6 +1,6 @@
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
-import { createAskAgain, onDoubt } from './askAgain.ts';
+import { createAskAgain, onDoubt, pauseAfter } from './askAgain.ts';
 
 export interface ReaderOptions<Answer> {
   read: () => Promise<Answer>;
@@ -21,17 +21,24 @@ export interface Reader {
 
 /**
  * Reads something from the service when told to, and after a failure until it succeeds, while that may help.
- * So it does when some change got lost, which may be one of this.
+ * So it does when some change got lost, which may be one of this. While such a look is in vain, the last answer
+ * holds: nobody has asked for it.
  */
 export function createReader<Answer>(options: ReaderOptions<Answer>): Reader {
   const { take, fail, timers = sharedScheduler() } = options;
-  const again = createAskAgain(timers, () => void read());
+  const again = createAskAgain(timers, () => void look());
   let latest = 0;
   let changes = 0;
+  let isAsked = false;
   let endDoubts: (() => void) | undefined;
 
-  async function read(): Promise<void> {
-    endDoubts ??= onDoubt(() => void read());
+  function read(): Promise<void> {
+    isAsked = true;
+    endDoubts ??= onDoubt(() => void look());
+    return look();
+  }
+
+  async function look(): Promise<void> {
     latest += 1;
     const own = latest;
     try {
@@ -43,11 +50,12 @@ export function createReader<Answer>(options: ReaderOptions<Answer>): Reader {
         if (own !== latest) return;
       } while (changesBefore !== changes);
       again.done();
+      isAsked = false;
       take(answer);
     } catch (error) {
       if (own !== latest) return;
       again.failed(error);
-      fail(error);
+      if (isAsked || pauseAfter(error, 0) === undefined) fail(error);
     }
   }
 
