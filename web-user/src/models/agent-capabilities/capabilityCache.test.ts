@@ -1,5 +1,6 @@
 import type { HarnessCapabilities } from '@qd/contracts/capabilities.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
+import { NetworkError } from '@qd/core/api/errors.ts';
 import { createFakeScheduler } from '@qd/core/testing/fakeScheduler.ts';
 import { describe, expect, it, vi } from 'vitest';
 import { CAPABILITY_MAX_AGE_MS, createCapabilityCache } from './capabilityCache.ts';
@@ -53,10 +54,21 @@ it('takes a burst of changes together, and never misses the last one', async () 
   expect(call).toHaveBeenCalledTimes(3);
 });
 
-it('offers nothing on a guess after a failure', async () => {
+it('offers what is known while an answer is lost, and nothing on a guess after a refusal', async () => {
   const { cache, call, scheduler } = openCache();
+  call.mockRejectedValueOnce(new NetworkError());
   cache.ensureFresh();
   await scheduler.advance(0);
+  expect(cache.getSnapshot()).toEqual({ loading: true, failed: true });
+  await scheduler.advance(1000);
+  const { items } = cache.getSnapshot();
+  expect(items).toHaveLength(1);
+
+  call.mockRejectedValueOnce(new NetworkError());
+  cache.requestCapabilities(true);
+  await scheduler.advance(0);
+  expect(cache.getSnapshot()).toEqual({ items, loading: false, failed: true });
+
   call.mockRejectedValueOnce(new Error('down'));
   cache.requestCapabilities(true);
   await scheduler.advance(0);

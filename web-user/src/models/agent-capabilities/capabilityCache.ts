@@ -4,7 +4,7 @@ import { deepEqual } from '@qd/core/deepEqual.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import { onePer } from '@qd/core/onePer.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
-import { createAskAgain } from '#app/services/askAgain.ts';
+import { createAskAgain, pauseAfter } from '#app/services/askAgain.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 
 /** Changes of sessions come in bursts, and count together. */
@@ -12,7 +12,7 @@ const CAPABILITY_DEBOUNCE_MS = 3_000;
 export const CAPABILITY_MAX_AGE_MS = 30_000;
 
 export interface CapabilitySnapshot {
-  /** Absent until loaded, and after a failure. */
+  /** Absent until loaded, and after a refusal. */
   items?: readonly EffectiveCapabilities[];
   loading: boolean;
   failed: boolean;
@@ -91,6 +91,8 @@ export function createCapabilityCache(
       return { items, loading: false, failed: false };
     } catch (error) {
       again.failed(error);
+      // A lost answer says nothing of the agents, and is asked for again.
+      if (pauseAfter(error, 0) !== undefined) return { ...snapshot, failed: true };
       // What was known may no longer hold, and nothing is offered on a guess.
       return { loading: false, failed: true };
     }

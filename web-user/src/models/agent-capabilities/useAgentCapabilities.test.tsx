@@ -63,7 +63,7 @@ it('looks again when the cloud server changes, and when a session begins or ends
 
 it('looks again after a failure, once the connection is back', async () => {
   const statuses = createListeners<ConnectionStatus>();
-  let isDown = false;
+  let isDown = true;
   const call = vi.fn(async () => {
     if (isDown) throw new NetworkError();
     return { items: [{ harness: 'codex', capabilities: { supports_images: true } }] };
@@ -81,13 +81,7 @@ it('looks again after a failure, once the connection is back', async () => {
     for (const status of ['reconnecting', 'open'] as const) statuses.emit(status);
     await pass(0);
   };
-  const { result, rerender } = renderHook(
-    ({ sessionState }) => useAgentCapabilities('w1', 'codex', { sessionState }),
-    { wrapper, initialProps: { sessionState: 'running' } },
-  );
-  await pass(5000);
-  isDown = true;
-  rerender({ sessionState: 'idle' });
+  const { result } = renderHook(() => useAgentCapabilities('w1', 'codex'), { wrapper });
   await pass(0);
   expect(result.current.supports_images).toBe(false);
 
@@ -95,5 +89,5 @@ it('looks again after a failure, once the connection is back', async () => {
   await reconnect();
   expect(result.current.supports_images).toBe(true);
   await reconnect();
-  expect(call, 'what is known stays').toHaveBeenCalledTimes(3);
+  expect(call, 'what is known stays').toHaveBeenCalledTimes(2);
 });
