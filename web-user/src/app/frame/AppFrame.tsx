@@ -24,6 +24,8 @@ export interface AppFrameProps {
   sidebarState?: SidebarState;
   /** The page has no sidebar. What the user has chosen holds again on the next one. */
   sidebarHidden?: boolean;
+  /** A chat in the sidebar waits for the user, who may have put it away. */
+  isAsked?: boolean;
   /** What takes the place of the sidebar's own buttons while it is put away. */
   collapsedActions?: ReactNode;
   /** Narrow windows: what stands there in place of title bar, rail and sidebar. */
@@ -53,6 +55,7 @@ export function AppFrame({
   children,
   sidebarState,
   sidebarHidden = false,
+  isAsked = false,
   collapsedActions,
   narrow,
 }: AppFrameProps) {
@@ -72,7 +75,9 @@ export function AppFrame({
   }
   useToggleCommand(narrow?.toggleSidebar ?? (sidebarHidden ? undefined : toggleSidebar));
 
-  const toggle = <SidebarToggle isCollapsed={isCollapsed} onToggle={toggleSidebar} />;
+  const toggle = (
+    <SidebarToggle isCollapsed={isCollapsed} isAsked={isAsked} onToggle={toggleSidebar} />
+  );
 
   const [{ page, drawer, end }, slotRefs] = useTitlebarSlots();
   const slots = useMemo(

@@ -16,6 +16,7 @@ export {
 } from './shellContext.tsx';
 export { reuseRecords } from './reuseRecords.ts';
 export { useAnySession } from './useAnySession.ts';
+export { useIsAsked } from './useIsAsked.ts';
 export { isProjectBeingPrepared, type ShellProjects } from './useProjects.ts';
 export { useShellData } from './useShellData.ts';
 export { useShellSessions } from './useShellSessions.ts';

@@ -254,6 +254,16 @@ it('undoes the archive with the usual keys, which stay with a text that is being
   await screen.findByRole('button', { name: 'Session' });
 });
 
+it('tells on the way back to the sidebar that another chat waits for the user', async () => {
+  const chat = fakeSession({ state: 'waiting' });
+  const { tell } = await openShell('/', [chat]);
+  screen.getByRole('button', { name: 'Hide sidebar' });
+  press('KeyB', { ctrlKey: true });
+  screen.getByRole('button', { name: 'Show sidebar · Needs input' });
+  act(() => tell({ ...chat, state: 'running', revision: 9 }));
+  screen.getByRole('button', { name: 'Show sidebar' });
+});
+
 it('goes through the chats by keyboard, the newest first', async () => {
   const chat = (id: string, day: number, fields: Partial<Session> = {}) =>
     fakeSession({ session_id: id, last_activity_at: `2026-01-0${day}T00:00:00Z`, ...fields });

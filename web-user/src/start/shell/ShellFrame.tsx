@@ -3,7 +3,7 @@ import { useLocation } from 'react-router';
 import { AppFrame, type SidebarState } from '#app/frame/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames } from '#kit/ui/index.ts';
-import type { HasPage } from '#app/shell/index.ts';
+import { useIsAsked, type HasPage } from '#app/shell/index.ts';
 import { NarrowSide } from './NarrowSide.tsx';
 import { NewChatLink } from './NewChatLink.tsx';
 import { isChatPage, RAIL_ENTRIES, shellNavTexts, showsSidebar } from './shellNav.ts';
@@ -67,6 +67,7 @@ export function ShellFrame(props: ShellFrameProps) {
         account={account}
         sidebarState={sidebarState}
         sidebarHidden={!showsSidebar(pathname)}
+        isAsked={useIsAsked()}
         collapsedActions={hasPage('/') && <NewChatLink />}
         narrow={isWide ? undefined : narrow}
       >
