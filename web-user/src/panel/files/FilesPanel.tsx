@@ -43,7 +43,7 @@ const noMatchTexts = {
 export function FilesPanel(props: FilesPanelProps) {
   const { sessionId, projectId, projectName, refreshKey, onClose, onOpenInProject } = props;
   const t = useT();
-  const view = useShownFile(props.focus);
+  const view = useShownFile(sessionId, props.focus);
   const { shown, opened } = view;
   const wanted = view.filter.trim();
   const isSearching = wanted !== '';

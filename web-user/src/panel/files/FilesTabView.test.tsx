@@ -1,7 +1,7 @@
 import type { ProjectFileEntry } from '@qd/contracts/projectFiles.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
-import { fireEvent, screen, within } from '@testing-library/react';
+import { cleanup, fireEvent, screen, within } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { initI18n } from '#kit/text/language.ts';
@@ -69,6 +69,17 @@ it('follows the links of a document to the project’s other files and folders',
   await item('index.ts');
   fireEvent.click(screen.getByRole('link', { name: 'Code' }));
   await screen.findByRole('region', { name: 'src/index.ts' });
+});
+
+it('shows the file again that was open when the user went to another chat', async () => {
+  const focusFile = { path: 'src/index.ts', n: 1 };
+  renderDrawerTab('files', FilesTabView, answers, { focusFile });
+  fireEvent.click(await item('orders Files changed in this task'));
+  fireEvent.click(await item('reserve.ts Added in this task'));
+  cleanup();
+  renderDrawerTab('files', FilesTabView, answers, { focusFile });
+  await screen.findByRole('region', { name: 'src/orders/reserve.ts' });
+  await item('reserve.ts Added in this task');
 });
 
 it('is walked through by keyboard', async () => {
