@@ -155,6 +155,17 @@ async function openView(url: string): Promise<() => Promise<void>> {
   return () => app.run(({ notes }) => (notes.view as View).destroy());
 }
 
+/** The same in a frame of the interface. */
+async function openFrame(url: string): Promise<() => Promise<unknown>> {
+  await app.evaluate(`new Promise((resolve) => {
+    const frame = document.createElement('iframe');
+    frame.onload = resolve;
+    frame.src = ${JSON.stringify(url)};
+    document.body.append(frame);
+  })`);
+  return () => app.evaluate(`document.querySelector('iframe').remove()`);
+}
+
 it.each([
   { what: 'a worker within a worker', start: `new Worker('/worker.js')` },
   { what: 'a shared worker', start: `new SharedWorker('/worker.js').port` },
@@ -190,15 +201,9 @@ describe('a hostile page reaches neither the host nor the private origin', () =>
 
   it('in a frame of the interface', async () => {
     const url = outside('<title>Framed</title>');
-    await app.evaluate(`new Promise((resolve) => {
-      const frame = document.createElement('iframe');
-      frame.id = 'hostile';
-      frame.onload = resolve;
-      frame.src = ${JSON.stringify(url)};
-      document.body.append(frame);
-    })`);
+    const closeFrame = await openFrame(url);
     expect(await app.evaluate(REACH, url)).toEqual([]);
-    await app.evaluate(`document.getElementById('hostile').remove()`);
+    await closeFrame();
   });
 
   it('in the window itself, after a navigation that the host let pass', async () => {
@@ -491,6 +496,42 @@ describe('the window', () => {
       return [...places, await evaluate('dead')];
     });
     expect(visited).toEqual(['', '#there', '', '#there', ['p']]);
+  });
+
+  it.each(['view', 'frame'])('takes the keys that a site in a %s leaves', async (place) => {
+    const url = outside(
+      '<script>onkeydown = (event) => void (event.key === "b" && event.preventDefault())</script>',
+    );
+    const close = place === 'view' ? await openView(url) : await openFrame(url);
+    const heard = await app.run(async ({ control }, address: string) => {
+      const [page, site] = [await control('https://bundle.invalid/'), await control(address)];
+      const press = { x: 5, y: 5, button: 'left', clickCount: 1 } as const;
+      await site.send('Input.dispatchMouseEvent', { ...press, type: 'mousePressed' });
+      const answer = page.send('Runtime.evaluate', {
+        expression: `new Promise((resolve) => {
+          const heard = [];
+          onkeydown = (event) => {
+            heard.push(event.key);
+            if (event.key !== 'k') return;
+            event.preventDefault();
+            onfocus = () => resolve(heard);
+          };
+        })`,
+        awaitPromise: true,
+        returnByValue: true,
+      });
+      for (const key of ['b', 'c', 'p', 'k']) {
+        await site.send('Input.dispatchKeyEvent', {
+          type: 'keyDown',
+          modifiers: 2,
+          key,
+          code: `Key${key.toUpperCase()}`,
+        });
+      }
+      return (await answer).result.value;
+    }, url);
+    expect(heard).toEqual(['p', 'k']);
+    await close();
   });
 
   it('hands requests for new windows to the host and opens none', async () => {

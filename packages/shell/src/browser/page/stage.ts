@@ -166,7 +166,12 @@ export function createStage(
     },
     setMuted: (name, on) => frames.get(name)?.setAudioMuted(on),
     reload: (name) => frames.get(name)?.reload(),
-    focus: (name) => frames.get(name)?.focus(),
+    focus(name) {
+      const frame = frames.get(name);
+      // After a click into another frame, the document still takes this one for the one with the focus.
+      frame?.blur();
+      frame?.focus();
+    },
     answerPermission(id, isAllowed) {
       const request = permissions.get(id);
       permissions.delete(id);

@@ -8,7 +8,14 @@ export type PageReport =
   | { type: 'paste' }
   | { type: 'title'; title: string }
   | { type: 'look'; look: PageLook }
-  | { type: 'shortcut'; shortcut: string };
+  | { type: 'shortcut'; shortcut: string }
+  /** Neither the page nor the runtime wants it, but a browser would. */
+  | { type: 'key'; isInFrame: boolean; key: KeyPress };
+
+export type KeyPress = Pick<
+  KeyboardEvent,
+  'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey' | 'repeat'
+>;
 
 /** As CSS writes it. */
 export interface PageLook {
@@ -28,9 +35,9 @@ export interface WatchOptions {
 
 /**
  * Runs in every document and frame, in a world that page scripts can't reach. Keeps the browser's own
- * shortcuts from acting, but for those that any page has, and, in a main frame, tells of focus, size and
- * title. The runtime asks for the next reports by `nextReports`. Pages get this function's source: it must
- * stand alone.
+ * shortcuts from acting, but for those that any page has, and tells of them; in a main frame, also of
+ * focus, size and title. The runtime asks for the next reports by `nextReports`. Pages get this function's
+ * source: it must stand alone.
  */
 export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<PageReport>): void {
   const { report, next } = makeQueue();
@@ -73,7 +80,10 @@ export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<Pa
     const isWanted = options.shortcuts.includes(shortcut);
     if (!isWanted && !belongsToBrowser(event)) return;
     event.preventDefault();
-    if (isWanted && top === window) report({ type: 'shortcut', shortcut });
+    if (isWanted) return report({ type: 'shortcut', shortcut });
+    const { key, code, ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
+    const press = { key, code, ctrlKey, metaKey, altKey, shiftKey, repeat };
+    report({ type: 'key', isInFrame: top !== window, key: press });
   }
   // The page comes first, and what it has handled stays its own. It may listen here as well, so this
   // goes behind all its listeners at each press.

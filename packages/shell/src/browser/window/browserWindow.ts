@@ -13,7 +13,9 @@ import type {
 import type { BrowserPage } from '../page-control/browserPage.ts';
 import { createBrowserView } from './browserView.ts';
 import type { NativeWindow } from './nativeWindow.ts';
-import type { PageLook, PageReport, WatchOptions } from '../page/watchPage.ts';
+import { pressKey } from '../page/pressKey.ts';
+import { sourceOfCall } from '../page/source.ts';
+import type { KeyPress, PageLook, PageReport, WatchOptions } from '../page/watchPage.ts';
 import type { Connection, Session } from '../protocol.ts';
 import { installWatch, readReports } from '../page-control/reports.ts';
 import type { Point } from '../system/screen.ts';
@@ -100,6 +102,10 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     switch (report.type) {
       case 'shortcut':
         return options.onShortcut(report.shortcut);
+      case 'key':
+        // What the main page leaves itself is nobody's, and what a question leaves stays there.
+        if (page && (page !== mainPage || report.isInFrame)) void pressInMainPage(report.key);
+        return;
       case 'focus':
         return control.setFocused(page ?? control, report.on);
       case 'resize':
@@ -118,6 +124,19 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
       case 'look':
         if (page === mainPage) native?.setLook(report.look);
     }
+  }
+
+  /** Its shortcuts also work from the sites in it and above it, and bring it the focus. */
+  async function pressInMainPage(key: KeyPress): Promise<void> {
+    const window = native;
+    const pressed = await window?.page.session
+      .send('Runtime.evaluate', {
+        expression: sourceOfCall(pressKey, key),
+        returnByValue: true,
+        userGesture: true,
+      })
+      .catch(() => null);
+    if (pressed?.result.value === true) window?.focusPage();
   }
 
   /** Whether its document may unload. Unless that only goes elsewhere, the window then closes. */
