@@ -22,9 +22,16 @@ it('works in two chats side by side, with what was written in each, also after a
   await active.getByPlaceholder('Ask for follow-up changes').fill('Not sent yet');
   await other.getByText('Got it').waitFor();
 
-  // The press only brings the other chat into use.
+  // The press only brings the other chat into use, and nothing moves under the pointer.
+  await expect.poll(() => page.locator('[aria-label="Fork from here"]').count()).toBe(2);
+  const places = () =>
+    page
+      .locator('.session-page :is(.tl-scroll, .dock) :is(button, p, textarea)')
+      .evaluateAll((all) => all.map((element) => JSON.stringify(element.getBoundingClientRect())));
+  const before = await places();
   await other.getByText('First of two').first().click();
   await active.getByText('First of two').first().waitFor();
+  expect(await places()).toEqual(before);
   await active.getByRole('textbox', { name: 'Message' }).fill('And a third thing');
   await page.keyboard.press('Enter');
   await active.getByText('And a third thing').first().waitFor();

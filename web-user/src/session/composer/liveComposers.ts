@@ -15,7 +15,7 @@ export interface ComposerHandle {
   /** It writes to the session itself, not to something beside it. */
   readonly main: boolean;
   readonly disabled: boolean;
-  /** Rises with each focus of any composer. 0 before its first, less while it is out of sight. */
+  /** Rises with each focus of any composer. 0 before its first, less while it can't be used. */
   readonly focusedAt: number;
   insert: (text: string, mode: DraftJoin) => void;
   focus: () => void;

@@ -1,4 +1,5 @@
 import { useEffect, type RefObject } from 'react';
+import { isVisibleElement } from '#app/shortcuts/index.ts';
 import type { ComposerDraft } from './composerDraft.ts';
 import { nextFocusStamp, registerLiveComposer } from './liveComposers.ts';
 
@@ -40,8 +41,8 @@ export function useLiveComposer(
         return facts.current.disabled === true;
       },
       get focusedAt() {
-        // One that waits in another pane comes after all that are in sight.
-        return field.current?.checkVisibility() === false ? -1 : focusedAt;
+        // One that waits in another pane comes after all that can be used.
+        return field.current && !isVisibleElement(field.current) ? -1 : focusedAt;
       },
       get canSendOther() {
         return facts.current.delivery !== undefined;

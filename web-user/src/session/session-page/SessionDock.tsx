@@ -23,7 +23,7 @@ export interface SessionDockProps {
   sending: Sending;
   /** Of the timeline, once that is laid out. */
   scrollElement: HTMLElement | null;
-  /** As in most panes that aren't in use. The dock stays, with all that isn't sent. */
+  /** As while the chat can't be loaded. The dock stays, with all that isn't sent. */
   isHidden: boolean;
 }
 
@@ -52,13 +52,13 @@ export function SessionDock({ chat, sending, scrollElement, isHidden }: SessionD
       {session && <ComposerStatusStrip session={session} />}
       <QueuedTray {...sending.tray} />
       {!isHidden && <ApprovalAsksMarker sessionId={sessionId} />}
-      {session && !isHidden && <SessionSlot name="composer.intervention" session={session} />}
+      {session && <SessionSlot name="composer.intervention" session={session} />}
       {session && <DeviceRemovedBanner session={session} project={chat.project} />}
       {session && <AutoFallbackNotice session={session} />}
       {session && (
         <PausedSourceNotice
           session={session}
-          isShown={!isHidden && !chat.isMirror}
+          isShown={!chat.isMirror}
           onSwitch={controls.resumeOn}
         />
       )}
@@ -89,16 +89,6 @@ export function SessionDock({ chat, sending, scrollElement, isHidden }: SessionD
         }
         onSend={sending.send}
       />
-    </div>
-  );
-}
-
-/** Looks like the composer, in a pane that isn't in use. A press there brings the real one. */
-export function DockPlaceholder() {
-  const t = useT();
-  return (
-    <div className="dock">
-      <div className="pg-cp">{t(texts.placeholder)}</div>
     </div>
   );
 }

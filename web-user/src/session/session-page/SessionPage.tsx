@@ -1,6 +1,5 @@
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { selectOutbox } from '@qd/core/realtime/outboxItems.ts';
-import { hasPendingApprovals } from '@qd/core/stores/approvals.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
@@ -17,7 +16,7 @@ import { usePageCommands } from './commands/usePageCommands.ts';
 import { SessionPageHeader } from './header/index.ts';
 import { Opening } from './Opening.tsx';
 import { useSending } from './sending/useSending.ts';
-import { DockPlaceholder, SessionDock } from './SessionDock.tsx';
+import { SessionDock } from './SessionDock.tsx';
 import './sessionPage.css';
 import { SessionSides } from './sides/SessionSides.tsx';
 import { usePreviewOpener } from './sides/usePreviewOpener.ts';
@@ -35,8 +34,9 @@ export interface SessionPageProps {
 }
 
 /**
- * A chat, live, and the place to write in it. In a pane that isn't in use, only the chat. The page
- * itself isn't drawn for what the agent writes: the parts that show it follow it by themselves.
+ * A chat, live, and the place to write in it. In a pane that isn't in use it takes no press and no key, and
+ * looks the same: nothing moves when the pane comes into use. The page itself isn't drawn for what the agent
+ * writes: the parts that show it follow it by themselves.
  */
 export function SessionPage({ sessionId, pane }: SessionPageProps) {
   const chat = useOpenChat(sessionId, pane);
@@ -53,9 +53,6 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   useSessionLists(conversation);
   useGone(isMirror ? pane : undefined, conversation);
 
-  const { approvals } = useAppServices().stores;
-  // What a request looks like, and where it stands, stays the same when its pane comes into use.
-  const hasDock = useStore(approvals, hasPendingApprovals(sessionId)) || !isMirror;
   const hasUnsent = useHasUnsent(sessionId);
   const isFailed = !session && conversation.loadError !== undefined;
   return (
@@ -83,12 +80,11 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
               />
             </>
           )}
-          {!hasDock && <DockPlaceholder />}
           <SessionDock
             chat={chat}
             sending={sending}
             scrollElement={scrollElement}
-            isHidden={!hasDock || isFailed}
+            isHidden={isFailed}
           />
         </div>
         {session && (

@@ -53,7 +53,7 @@ export function useOpenChat(sessionId: string, pane: SessionPane | undefined): O
   const { session, reloadSession } = conversation;
   const { projects } = useShellActions();
   const project = projects.data?.find(({ project_id }) => project_id === session?.project_id);
-  const can = useChatAbilities(session, isMirror);
+  const can = useChatAbilities(session);
   const controls = useModelControls(session, reloadSession);
   const isStandalone = session?.standalone === true;
   const sides = useSides({ sessionId, isPane, isStandalone, menuButton });
@@ -76,7 +76,7 @@ export function useOpenChat(sessionId: string, pane: SessionPane | undefined): O
   );
 }
 
-function useChatAbilities(session: Session | undefined, isMirror: boolean): ChatAbilities {
+function useChatAbilities(session: Session | undefined): ChatAbilities {
   const { workspace } = useWorkspace();
   const caps = useAgentCapabilities(workspace.workspace_id, session?.harness, {
     sessionState: session?.state,
@@ -87,8 +87,8 @@ function useChatAbilities(session: Session | undefined, isMirror: boolean): Chat
   const isLive =
     session !== undefined && (isCloudSessionLive(session) || isQueued || isPausedOffline(session));
 
-  const edit = caps.supports_rewind && isLive && !isMirror;
-  const fork = caps.supports_fork && !isMirror;
+  const edit = caps.supports_rewind && isLive;
+  const fork = caps.supports_fork;
   const sideChat = caps.supports_side_chat && !isLocal && session?.origin !== 'assistant';
   const stopSubagents = caps.supports_subagent_stop === true && !isLocal;
   return useMemo(

@@ -42,7 +42,9 @@ export function usePanePointer(
         event.stopPropagation();
         swallowClick(500);
         activate(index);
-        if (target.closest('.pg-cp')) focusActiveComposer();
+        // The press goes through the composer, which takes none yet.
+        const composer = pane.querySelector('.cp')?.getBoundingClientRect();
+        if (composer && event.clientY >= composer.top) focusActiveComposer();
       }
     }
 
