@@ -22,6 +22,8 @@ export interface ApprovalEntry {
   readonly approval: ApprovalPayload;
   /** ISO time. */
   readonly requestedAt: string;
+  /** It wasn't asked just now: the session has only caught up on it. */
+  readonly isFromHistory: boolean;
   /** The user's answer is on its way. */
   readonly answering?: boolean;
 }
@@ -46,11 +48,15 @@ export function createApprovalsStore(): Store<ApprovalsState> {
   });
 }
 
-/** Learns from a session's events, in order, which approvals were asked and which are resolved. */
+/**
+ * Learns from a session's events, in order, which approvals were asked and which are resolved. All have just
+ * happened, unless `liveSeqs` says which ones did.
+ */
 export function ingestApprovals(
   store: Store<ApprovalsState>,
   sessionId: string,
   events: readonly PersistedEvent[],
+  liveSeqs?: ReadonlySet<number>,
 ): void {
   store.setState((state) => {
     let { byId } = state;
@@ -65,6 +71,7 @@ export function ingestApprovals(
           sessionId,
           approval: readApproval(event.payload),
           requestedAt: event.created_at,
+          isFromHistory: liveSeqs?.has(event.seq) === false,
         });
         pending = [...pending, approvalId];
       } else if (event.type === 'status' && event.payload?.status === 'approval_resolved') {

@@ -2,7 +2,8 @@ import { PAGE_MARKS } from '../shortcuts/index.ts';
 
 /**
  * Which of several requests is in front. A new one takes the front at once, unless the user is about to
- * answer the one that is there. When that goes, the next takes its place.
+ * answer the one that is there. What only comes with a chat's history isn't new. When the one in front goes,
+ * the next takes its place.
  */
 export interface FrontRequest<Asked> {
   readonly requests: readonly Asked[];

@@ -35,9 +35,12 @@ interface OpenOptions extends FakeSessionAppOptions {
   state?: object;
 }
 
-async function openPage({ session, state, answers }: OpenOptions = {}) {
+async function openPage({ session, state, answers, cached }: OpenOptions = {}) {
   const record = fakeSession({ session_id: 's1', title: 'Harbor', ...session });
-  const page = startFakeSessionApp({ answers: { 'session.GetSession': () => record, ...answers } });
+  const page = startFakeSessionApp({
+    cached,
+    answers: { 'session.GetSession': () => record, ...answers },
+  });
   const { app, services } = page;
   const userEvents = { on: () => () => {} };
   /** Called by the header each time that it is drawn, which is when the page is. */
@@ -131,6 +134,18 @@ it('isn’t drawn for the words that the agent writes, nor are its requests and 
   );
   await vi.waitFor(() => expect(dock).toHaveBeenCalled());
   for (const [props] of dock.mock.calls) expect(props.chat).toBe(chat);
+});
+
+it('opens at the first request that waits in the chat, and turns to those that come later', async () => {
+  const asked = (seq: number) =>
+    fakeEvent(seq, 'approval', { approval_id: `a${seq}`, kind: 'desktop_help' });
+  const { app, backfill, deliver } = await openPage({ cached: [asked(1)] });
+  act(() => void registerApprovalIntervention(app.registries));
+  await screen.findByRole('region', { name: 'Needs your input' });
+  await act(() => backfill(asked(2), asked(3)));
+  await screen.findByText('1 / 3');
+  await act(() => deliver([asked(4)]));
+  await screen.findByText('4 / 4');
 });
 
 it('lets messages wait for an answer until it is given, whatever the chat has heard of it', async () => {

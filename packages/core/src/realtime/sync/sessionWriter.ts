@@ -99,7 +99,8 @@ export function createSessionWriter(
 
     const isRepaired = health !== 'sound' && repair();
     if (!isRepaired && (hasOlder || added.length > 0)) {
-      guard(() => ingestApprovals(stores.approvals, sessionId, hasOlder ? readLog() : added));
+      const events = hasOlder ? readLog() : added;
+      guard(() => ingestApprovals(stores.approvals, sessionId, events, liveSeqs));
     }
     if (!isRepaired) guard(() => views?.update(added, hasOlder));
     if (liveSeqs.size > 0) views?.release();

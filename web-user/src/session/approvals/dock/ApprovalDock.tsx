@@ -1,4 +1,5 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
 import { useLayoutEffect, useRef, useState } from 'react';
 import {
   firstRequest,
@@ -46,10 +47,12 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
 
   const pick = useStore(approvalUiStore, selectDockPick(sessionId));
   const [held, setItem] = useState(() => firstRequest(requests, idOf));
-  let item =
-    held.requests === requests
-      ? held
-      : followRequests(held, requests, isInHand('requestDock', sessionId));
+  let item = held;
+  if (held.requests !== requests) {
+    const newest = lookUp(stores.approvals.getState().byId, idOf(requests.at(-1)!));
+    const isNews = newest?.isFromHistory === false;
+    item = followRequests(held, requests, !isNews || isInHand('requestDock', sessionId));
+  }
   if (pick && pick !== item.shown.approval_id)
     item = showRequest(item, requests.map(idOf).indexOf(pick));
   if (item !== held) setItem(item);
