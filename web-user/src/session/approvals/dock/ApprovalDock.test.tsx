@@ -287,7 +287,9 @@ it('asks for a secret again after a failure, and keeps it nowhere', async () => 
   await wait(hold);
   const field = screen.getByLabelText<HTMLInputElement>('KEY');
   fireEvent.change(field, { target: { value: ' hunter2 ' } });
-  await press('Enter', field, { ctrlKey: true });
+  // Of an input method.
+  await press('Enter', field, { isComposing: true });
+  await press('Enter', field);
   expect(sent()).toEqual([['k', { decision: 'answer', secret_value: 'hunter2' }]]);
   expect(field.value).toBe('');
   expect(button('Submit').ariaDisabled).toBe('true');
