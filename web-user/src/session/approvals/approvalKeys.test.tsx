@@ -218,6 +218,24 @@ describe('inside a card', () => {
     press(key, {}, screen.getByRole(on));
     expect(taken).toEqual(expected);
   });
+
+  it.each([
+    { key: '2', on: 'radio', expected: ['A 2'] },
+    { key: '2', on: 'textbox', expected: [] },
+    { key: 'Enter', on: 'radio', expected: [] },
+    { key: 'Escape', on: 'radio', expected: [] },
+  ])('of a dock, which takes the other keys itself, $key on a $on goes to $expected', (row) => {
+    render(
+      <div data-cu-dock="s1">
+        <Card name="A">
+          <input />
+          <input type="radio" />
+        </Card>
+      </div>,
+    );
+    press(row.key, {}, screen.getByRole(row.on));
+    expect(taken).toEqual(row.expected);
+  });
 });
 
 it('leaves keys elsewhere in the page alone', () => {

@@ -261,7 +261,7 @@ describe('a form', () => {
     choice.focus();
     await press('Enter', choice);
     expect(document.activeElement).toBe(screen.getByRole('checkbox', { name: 'Ann' }));
-    fireEvent.click(screen.getByRole('checkbox', { name: 'Bo' }));
+    await press('2', document.activeElement!);
     fireEvent.click(screen.getByRole('checkbox', { name: 'Ann' }));
     fireEvent.change(screen.getByLabelText(/^Other/), { target: { value: 'Cy' } });
     await click('Continue');
