@@ -35,6 +35,7 @@ it('stores what was typed once typing pauses, and nothing of blanks', async () =
 });
 
 it.each([
+  { type: 'beforeunload', why: 'a busy browser would not store when its page goes' },
   { type: 'pagehide', why: 'its page would not live to store' },
   { type: 'blur', why: 'the user may go on with in another window' },
 ])('stores at once what $why', async ({ type }) => {
