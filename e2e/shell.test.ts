@@ -520,7 +520,7 @@ describe('the window', () => {
         awaitPromise: true,
         returnByValue: true,
       });
-      for (const key of ['b', 'c', 'p', 'k']) {
+      for (const key of ['b', 'c', 'p', 'w', 'k']) {
         await site.send('Input.dispatchKeyEvent', {
           type: 'keyDown',
           modifiers: 2,
@@ -530,7 +530,7 @@ describe('the window', () => {
       }
       return (await answer).result.value;
     }, url);
-    expect(heard).toEqual(['p', 'k']);
+    expect(heard).toEqual(['p', 'w', 'k']);
     await close();
   });
 

@@ -208,7 +208,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
     const created = createBrowserPage({
       kind,
       rules: own.rules,
-      watch: watchOptions(options.menu()),
+      watch: watchOptions(options.menu(), kind),
       userAgent: () => own.ownUserAgent,
       bridge:
         bridgeScript === null
@@ -238,7 +238,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
       window.bridgeScript === undefined ? null : readFileSync(window.bridgeScript, 'utf8');
     const created = createBrowserWindow({
       window,
-      watch: watchOptions(options.menu()),
+      watch: watchOptions(options.menu(), 'window'),
       hasViews: () => features.previewViews,
       createPage: (kind, partition, onReport) =>
         createPage(kind, partition, {

@@ -1,10 +1,14 @@
 import type { MenuItem, StandardItem } from '../menu.ts';
+import type { Page } from '../page.ts';
 import type { WatchOptions } from './page/watchPage.ts';
 
 /** Where the browser does the same, it may as well do it itself. */
 const BROWSER_KEYS: Partial<Record<StandardItem, readonly string[]>> = {
   toggleFullScreen: ['F11'],
   toggleDevTools: ['Ctrl+Shift+I', 'F12'],
+};
+
+const WINDOW_KEYS: Partial<Record<StandardItem, readonly string[]>> = {
   windowMenu: ['Ctrl+W', 'Cmd+W', 'Cmd+M'],
 };
 
@@ -15,12 +19,13 @@ const OWN_KEYS: Partial<Record<StandardItem, readonly string[]>> = {
 };
 
 /** What the keys do that the menu's standard items usually have. All other browser keys are dead. */
-export function watchOptions(menu: readonly MenuItem[]): WatchOptions {
+export function watchOptions(menu: readonly MenuItem[], kind: Page['kind']): WatchOptions {
   const roles = rolesIn(menu);
   const keys = (table: typeof OWN_KEYS) => roles.flatMap((role) => table[role] ?? []);
   return {
     shortcuts: keys(OWN_KEYS),
     browserShortcuts: keys(BROWSER_KEYS),
+    windowShortcuts: kind === 'window' ? keys(WINDOW_KEYS) : [],
     // The browser's own menu offers to inspect the page.
     contextMenu: roles.includes('toggleDevTools'),
     isMac: process.platform === 'darwin',

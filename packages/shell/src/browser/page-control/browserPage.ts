@@ -144,9 +144,10 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       const inner = connection.session(sessionId);
       if (targetInfo.type !== 'worker') {
         follow(inner, connection, targetInfo.targetId);
-        inner.on('Page.frameNavigated', ({ frame }) => {
-          if (frame.id === targetInfo.targetId) void readReports(inner, frame.id, options.onReport);
-        });
+        inner.on(
+          'Page.frameNavigated',
+          ({ frame }) => void readReports(inner, frame.id, options.onReport),
+        );
       }
       inner.tell('Runtime.runIfWaitingForDebugger');
     });

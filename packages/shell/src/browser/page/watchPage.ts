@@ -28,6 +28,8 @@ export interface WatchOptions {
   shortcuts: readonly string[];
   /** Left to the browser. */
   browserShortcuts: readonly string[];
+  /** Left to it by the interface alone: from a site in it, they would close the window under all else. */
+  windowShortcuts: readonly string[];
   contextMenu: boolean;
   /** The keyboard's Ctrl moves in texts there, and Command alone gives commands. */
   isMac: boolean;
@@ -50,9 +52,10 @@ export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<Pa
   }
 
   /** Whether a browser would do something of its own with it, editing and zooming aside. */
-  function belongsToBrowser({ key, code, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  function belongsToBrowser({ key, code, ctrlKey, metaKey, target }: KeyboardEvent): boolean {
     if (/^F\d+$/.test(key)) return true;
     const editing = ['KeyA', 'KeyC', 'KeyV', 'KeyX', 'KeyY', 'KeyZ'];
+    if ((target as HTMLElement).isContentEditable) editing.push('KeyB', 'KeyI', 'KeyU');
     const zooming = ['+', '=', '-', '0'];
     return (
       (metaKey || (ctrlKey && !options.isMac)) &&
@@ -74,6 +77,7 @@ export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<Pa
     if (event.defaultPrevented || !event.isTrusted || event.isComposing) return;
     const shortcut = shortcutOf(event);
     if (options.browserShortcuts.includes(shortcut)) return;
+    if (top === window && options.windowShortcuts.includes(shortcut)) return;
     if ([...waysBack, ...waysForward].includes(shortcut)) {
       return travel(event, waysBack.includes(shortcut));
     }
