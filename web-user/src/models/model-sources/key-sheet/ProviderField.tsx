@@ -111,7 +111,7 @@ export function ProviderField({ value, fixedReason, onPick }: ProviderFieldProps
           }}
           onChange={({ target }) => {
             setQuery(target.value);
-            setHighlight(0);
+            setHighlight(target.value.trim() === '' ? -1 : 0);
           }}
           onKeyDown={moveByKey}
         />
