@@ -47,7 +47,7 @@ export function SecretRequestBody({ sessionId, approval }: RequestBodyProps) {
           initialText={text}
           onChange={({ target }) => keep(target.value)}
           onKeyDown={(event) => {
-            if (event.key !== 'Enter' || isComposing(event.nativeEvent)) return;
+            if (event.key !== 'Enter' || event.shiftKey || isComposing(event.nativeEvent)) return;
             event.preventDefault();
             submit();
           }}
