@@ -65,6 +65,16 @@ it('leaves a request as it is when its chat goes out of use, and brings that bac
   await page.mouse.click(place.x + 10, place.y + 10);
   await active.getByText('Go #permission').first().waitFor();
   expect(await allow.boundingBox()).toEqual(place);
+  // Words that are begun by a press into a field there go into that field, and answer nothing.
+  const own = page.getByPlaceholder('Something else…');
+  const field = (await own.boundingBox())!;
+  await page.getByRole('group', { name: /^Pane/ }).click();
+  await page.mouse.click(field.x + 10, field.y + 10);
+  await page.waitForTimeout(1000);
+  await page.keyboard.type('1');
+  expect(await own.inputValue()).toBe('1');
+  await own.fill('');
+
   // It has stood there all the while, so the next press counts at once.
   await page.mouse.click(place.x + 10, place.y + 10);
   await allow.waitFor({ state: 'detached' });

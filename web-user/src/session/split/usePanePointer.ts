@@ -1,5 +1,6 @@
 import { useEffect, type RefObject } from 'react';
-import { focusActiveComposer } from './focusActiveComposer.ts';
+import { flushSync } from 'react-dom';
+import { focusPressedField } from './focusActiveComposer.ts';
 import { startPaneDrag, swallowClick } from './paneDrag.ts';
 import type { PaneActions } from './usePaneActions.ts';
 import { panesIn } from './usePaneLayout.ts';
@@ -11,8 +12,8 @@ const HEADER_CONTROLS =
   'a, button:not(.chat-title), input, textarea, select, [role="button"], [role="dialog"]';
 
 /**
- * Lets a press on a pane that isn't in use bring it into use, and do nothing else; and a pane be
- * carried by its header.
+ * Lets a press on a pane that isn't in use bring it into use, and do nothing else, but that one writes on in
+ * a text field that was pressed. Files that are dragged there do the same. By its header, a pane is carried.
  */
 export function usePanePointer(
   grid: RefObject<HTMLElement | null>,
@@ -27,9 +28,8 @@ export function usePanePointer(
       const target = event.target as Element;
       const pane = target.closest<HTMLElement>('.pg-p');
       if (!pane || event.button !== 0) return;
-      const { cell, sessionPane } = pane.dataset;
-      const index = Number(cell);
-      const isWaiting = sessionPane !== '' && pane.dataset.paneActive === undefined;
+      const index = Number(pane.dataset.cell);
+      const isWaiting = isOutOfUse(pane);
 
       if (target.closest(HEADER)) {
         if (target.closest(HEADER_CONTROLS)) return;
@@ -41,14 +41,24 @@ export function usePanePointer(
       } else if (isWaiting) {
         event.stopPropagation();
         swallowClick(500);
-        activate(index);
-        // The press goes through the composer, which takes none yet.
-        const composer = pane.querySelector('.cp')?.getBoundingClientRect();
-        if (composer && event.clientY >= composer.top) focusActiveComposer();
+        flushSync(() => activate(index));
+        focusPressedField(event);
       }
     }
 
-    element.addEventListener('pointerdown', onPointerDown, true);
-    return () => element.removeEventListener('pointerdown', onPointerDown, true);
+    function onDragEnter({ target, dataTransfer }: DragEvent): void {
+      const pane = (target as Element).closest<HTMLElement>('.pg-p');
+      if (!pane || !dataTransfer?.types.includes('Files')) return;
+      if (isOutOfUse(pane)) activate(Number(pane.dataset.cell));
+    }
+
+    const listeners = new AbortController();
+    const asFirst = { capture: true, signal: listeners.signal };
+    element.addEventListener('pointerdown', onPointerDown, asFirst);
+    element.addEventListener('dragenter', onDragEnter, asFirst);
+    return () => listeners.abort();
   }, [grid, isSplit, activate, swap]);
 }
+
+const isOutOfUse = ({ dataset }: HTMLElement): boolean =>
+  dataset.sessionPane !== '' && dataset.paneActive === undefined;
