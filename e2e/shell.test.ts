@@ -498,17 +498,21 @@ describe('the window', () => {
     expect(visited).toEqual(['', '#there', '', '#there', ['p']]);
   });
 
-  it.each(['view', 'frame'])('takes the keys that a site in a %s leaves', async (place) => {
-    const url = outside(
-      '<script>onkeydown = (event) => void (event.key === "b" && event.preventDefault())</script>',
-    );
-    const close = place === 'view' ? await openView(url) : await openFrame(url);
-    const heard = await app.run(async ({ control }, address: string) => {
-      const [page, site] = [await control('https://bundle.invalid/'), await control(address)];
-      const press = { x: 5, y: 5, button: 'left', clickCount: 1 } as const;
-      await site.send('Input.dispatchMouseEvent', { ...press, type: 'mousePressed' });
-      const answer = page.send('Runtime.evaluate', {
-        expression: `new Promise((resolve) => {
+  it.each(['view', 'frame', 'frame within a frame'])(
+    'takes the keys that a site in a %s leaves',
+    async (place) => {
+      const site = outside(
+        '<script>onkeydown = (event) => void (event.key === "b" && event.preventDefault())</script>',
+      );
+      const around = `<body style="margin: 0"><iframe style="border: 0" src="${site}"></iframe>`;
+      const url = place === 'frame within a frame' ? outside(around) : site;
+      const close = place === 'view' ? await openView(url) : await openFrame(url);
+      const heard = await app.run(async ({ control }, address: string) => {
+        const [page, site] = [await control('https://bundle.invalid/'), await control(address)];
+        const press = { x: 5, y: 5, button: 'left', clickCount: 1 } as const;
+        await site.send('Input.dispatchMouseEvent', { ...press, type: 'mousePressed' });
+        const answer = page.send('Runtime.evaluate', {
+          expression: `new Promise((resolve) => {
           const heard = [];
           onkeydown = (event) => {
             heard.push(event.key);
@@ -517,22 +521,23 @@ describe('the window', () => {
             onfocus = () => resolve(heard);
           };
         })`,
-        awaitPromise: true,
-        returnByValue: true,
-      });
-      for (const key of ['b', 'c', 'p', 'w', 'k']) {
-        await site.send('Input.dispatchKeyEvent', {
-          type: 'keyDown',
-          modifiers: 2,
-          key,
-          code: `Key${key.toUpperCase()}`,
+          awaitPromise: true,
+          returnByValue: true,
         });
-      }
-      return (await answer).result.value;
-    }, url);
-    expect(heard).toEqual(['p', 'w', 'k']);
-    await close();
-  });
+        for (const key of ['b', 'c', 'p', 'w', 'k']) {
+          await site.send('Input.dispatchKeyEvent', {
+            type: 'keyDown',
+            modifiers: 2,
+            key,
+            code: `Key${key.toUpperCase()}`,
+          });
+        }
+        return (await answer).result.value;
+      }, url);
+      expect(heard).toEqual(['p', 'w', 'k']);
+      await close();
+    },
+  );
 
   it('hands requests for new windows to the host and opens none', async () => {
     const asked = app.run(
