@@ -114,7 +114,10 @@ it('tries again what got lost, for five minutes and with one key, then leaves it
 });
 
 it('says what was refused, and begins anew when it is sent again', async () => {
-  const { failures, now, onFailure, send, keys, bodiesOf } = openApp();
+  const rowsOf: unknown[] = [];
+  const { failures, now, onFailure, send, keys, bodiesOf } = openApp({
+    'session.Delete': () => rowsOf.push(now().sessionId),
+  });
   failures.push(refusal);
   await send();
   expect(now()).toMatchObject({ status: 'failed', why: { en: 'Not sent: No such agent' } });
@@ -124,6 +127,7 @@ it('says what was refused, and begins anew when it is sent again', async () => {
   expect(new Set(keys()).size).toBe(2);
   // Nothing empty stays in the list.
   expect(bodiesOf('session.Delete')).toEqual([{ session_id: 's1' }]);
+  expect(rowsOf, 'the task stands for it until then').toEqual(['s1']);
 
   await send({ id: 't2', group: 'gone' });
   expect(now().why?.en).toMatch(/^Not sent: The selected project isn’t available/);

@@ -100,6 +100,9 @@ export function sendTask(sender: TaskSender, { id, pressedAt }: PendingTask): vo
         return attempt();
       }
       if (!current()) return;
+      // Until it is gone, the session would have a row of its own, and move the others.
+      if (!loss) await dropSession(sender, task);
+      if (!current()) return;
       tasks.change(id, {
         status: 'failed',
         why: formatPair(texts.notSent, { why: reasonOf(error) }),
@@ -107,7 +110,6 @@ export function sendTask(sender: TaskSender, { id, pressedAt }: PendingTask): vo
         // The service would answer the same again.
         ...(!loss && { creation: undefined, sessionId: undefined }),
       });
-      if (!loss) void dropSession(sender, task);
       sender.onFailure(tasks.find(id) ?? task);
     }
   }
