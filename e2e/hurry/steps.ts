@@ -1,11 +1,13 @@
 import type { Page } from 'playwright';
 import * as fc from 'fast-check';
+import { vi } from 'vitest';
 import { writeAside } from './aside.ts';
 import { inUse, isPhone, LIMIT_MS, press, sees, showList, sleep, writeIn } from './hand.ts';
 import { PEOPLE, unused, type Desk } from './openDesk.ts';
 import { SECRET, signOut } from './signOut.ts';
 import {
   begin,
+  lookIfSent,
   closeDialog,
   lookAround,
   nameById,
@@ -86,6 +88,7 @@ export const STEPS = {
     if (!chooser) return;
     // Nobody finds a file sooner. Meanwhile a new task may become its chat.
     await sleep(1_000 + moment.n * 50);
+    await lookIfSent(moment);
     const name = `${newText()}txt`;
     note(`adds “${name}” in “${window.chat}”`);
     await chooser.setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(name) });
@@ -179,8 +182,11 @@ export const STEPS = {
     await page.evaluate(() => void (location.hash = '/settings/wsvars'));
     if (!(await press(button(page, 'Add to All projects')))) return;
     const name = newText().replace(/\W+/g, '_').toUpperCase();
-    await writeIn(page.getByLabel('Name', { exact: true }), name);
-    await writeIn(page.getByLabel('Value', { exact: true }), `${SECRET}${name}`);
+    const fields = { Name: name, Value: `${SECRET}${name}` };
+    for (const [label, text] of Object.entries(fields)) {
+      // On a busy machine, a press may come too late.
+      await vi.waitUntil(() => writeIn(page.getByLabel(label, { exact: true }), text), LIMIT_MS);
+    }
     await press(page.getByRole('radio', { name: 'Secret' }));
     const save = button(page, 'Save');
     for (let count = 0; count < 20 && (await save.isVisible()); count += 1) {
