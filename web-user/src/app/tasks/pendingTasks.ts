@@ -64,9 +64,10 @@ export function useIsPending({ session_id, client_request_id }: Session): boolea
   const { subscribe, get } = usePendingTasks();
   return useSyncExternalStore(subscribe, () =>
     get().some(
-      ({ isDelivered, sessionId, creation }) =>
+      ({ isDelivered, sessionId, creation, refused }) =>
         !isDelivered &&
-        (sessionId === session_id || (creation && creation.key === client_request_id)),
+        (sessionId === session_id ||
+          (client_request_id && [creation?.key, refused].includes(client_request_id))),
     ),
   );
 }

@@ -14,7 +14,7 @@ const LOST_FILES_MSG = {
   en: 'Some files were lost and won’t be sent',
 };
 
-interface StoredTask extends Omit<PendingTask, 'msgs' | 'cause'> {
+interface StoredTask extends Omit<PendingTask, 'msgs' | 'cause' | 'refused'> {
   msgs: StoredMessage[];
 }
 
@@ -57,7 +57,7 @@ export async function readFiles(task: PendingTask): Promise<boolean> {
   return hasRead;
 }
 
-export function storedTask({ cause: _cause, ...task }: PendingTask): object {
+export function storedTask({ cause: _cause, refused: _refused, ...task }: PendingTask): object {
   const msgs = task.msgs.map(({ staged, ...message }): StoredMessage => {
     const files = staged.flatMap(({ file }) => {
       const data = contents.get(file);

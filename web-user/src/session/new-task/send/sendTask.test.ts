@@ -116,18 +116,19 @@ it('tries again what got lost, for five minutes and with one key, then leaves it
 it('says what was refused, and begins anew when it is sent again', async () => {
   const rowsOf: unknown[] = [];
   const { failures, now, onFailure, send, keys, bodiesOf } = openApp({
-    'session.Delete': () => rowsOf.push(now().sessionId),
+    'session.Delete': () => rowsOf.push(now().refused),
   });
   failures.push(refusal);
   await send();
   expect(now()).toMatchObject({ status: 'failed', why: { en: 'Not sent: No such agent' } });
-  expect(onFailure).toHaveBeenCalledWith(now());
+  expect(onFailure).toHaveBeenCalledWith(expect.objectContaining({ why: now().why }));
   await send({ ...now(), msgs: [message('Look', picture('bad.png'))] });
   expect(now()).toMatchObject({ status: 'failed', sessionId: undefined });
   expect(new Set(keys()).size).toBe(2);
   // Nothing empty stays in the list.
   expect(bodiesOf('session.Delete')).toEqual([{ session_id: 's1' }]);
-  expect(rowsOf, 'the task stands for it until then').toEqual(['s1']);
+  expect(rowsOf, 'the task stands for it until then').toEqual([keys().at(-1)]);
+  expect(now().refused).toBeUndefined();
 
   await send({ id: 't2', group: 'gone' });
   expect(now().why?.en).toMatch(/^Not sent: The selected project isn’t available/);

@@ -100,16 +100,15 @@ export function sendTask(sender: TaskSender, { id, pressedAt }: PendingTask): vo
         return attempt();
       }
       if (!current()) return;
-      // Until it is gone, the session would have a row of its own, and move the others.
-      if (!loss) await dropSession(sender, task);
-      if (!current()) return;
       tasks.change(id, {
         status: 'failed',
         why: formatPair(texts.notSent, { why: reasonOf(error) }),
         cause: error,
         // The service would answer the same again.
-        ...(!loss && { creation: undefined, sessionId: undefined }),
+        ...(!loss && { creation: undefined, sessionId: undefined, refused: task.creation?.key }),
       });
+      if (!loss)
+        void dropSession(sender, task).then(() => tasks.change(id, { refused: undefined }));
       sender.onFailure(tasks.find(id) ?? task);
     }
   }
