@@ -6,10 +6,11 @@ import type { WatchOptions } from './page/watchPage.ts';
 const BROWSER_KEYS: Partial<Record<StandardItem, readonly string[]>> = {
   toggleFullScreen: ['F11'],
   toggleDevTools: ['Ctrl+Shift+I', 'F12'],
+  windowMenu: ['Cmd+M'],
 };
 
 const WINDOW_KEYS: Partial<Record<StandardItem, readonly string[]>> = {
-  windowMenu: ['Ctrl+W', 'Cmd+W', 'Cmd+M'],
+  windowMenu: ['Ctrl+W', 'Cmd+W'],
 };
 
 const OWN_KEYS: Partial<Record<StandardItem, readonly string[]>> = {

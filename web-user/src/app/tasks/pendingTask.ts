@@ -27,7 +27,7 @@ export interface PendingTask {
   readonly cause?: unknown;
   /** What the service is asked for. With the same key for each try, there is only one session. */
   readonly creation?: { readonly key: string; readonly request: CreateSessionRequest };
-  /** The key of a session that is being deleted, since its message was refused. Gone with the page. */
+  /** The key of a session that goes, since it or its message was refused. Gone with the page. */
   readonly refused?: string;
   /** Set as soon as the session exists. */
   readonly sessionId?: string;

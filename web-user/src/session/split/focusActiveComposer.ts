@@ -1,4 +1,4 @@
-/** The pane that becomes the one in use draws its composer only then. */
+/** By then the pane is in use, and the browser has put the focus where it would have it. */
 const DRAWN_AFTER_MS = 30;
 
 /** The words go into the text field that was pressed in a pane out of use, which takes no press by itself. */

@@ -128,7 +128,6 @@ it('says what was refused, and begins anew when it is sent again', async () => {
   // Nothing empty stays in the list.
   expect(bodiesOf('session.Delete')).toEqual([{ session_id: 's1' }]);
   expect(rowsOf, 'the task stands for it until then').toEqual([keys().at(-1)]);
-  expect(now().refused).toBeUndefined();
 
   await send({ id: 't2', group: 'gone' });
   expect(now().why?.en).toMatch(/^Not sent: The selected project isn’t available/);

@@ -107,8 +107,8 @@ export function sendTask(sender: TaskSender, { id, pressedAt }: PendingTask): vo
         // The service would answer the same again.
         ...(!loss && { creation: undefined, sessionId: undefined, refused: task.creation?.key }),
       });
-      if (!loss)
-        void dropSession(sender, task).then(() => tasks.change(id, { refused: undefined }));
+      const showIfStays = (stays: boolean) => stays && tasks.change(id, { refused: undefined });
+      if (!loss) void dropSession(sender, task).then(showIfStays);
       sender.onFailure(tasks.find(id) ?? task);
     }
   }

@@ -60,8 +60,9 @@ export async function dropSession(
   const session_id = task.sessionId ?? sessionOf(app, task)?.session_id;
   if (session_id === undefined) {
     // It may have been made a moment ago, and is empty then.
-    if (task.creation) await sync.delta();
-    return sessionOf(app, task) ? dropSession({ app, sync }, task) : false;
+    const look = () => sessionOf(app, task) && dropSession({ app, sync }, task);
+    if (task.creation) void sync.delta().then(look);
+    return false;
   }
   try {
     const { last_seq } = await readSession(app, session_id);
