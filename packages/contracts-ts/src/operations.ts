@@ -397,7 +397,7 @@ export const kelvaneOperations: Readonly<Record<string, OperationSpec>> = Object
 
 /**
  * Operations that the service offers and its table, `PUBLIC_ROWS`, doesn't list yet. A row of the table
- * counts first, and a new operation belongs there.
+ * counts first. A new operation belongs in `PUBLIC_ROWS`.
  */
 export const PENDING_OPERATIONS: Readonly<Record<string, OperationSpec>> = Object.fromEntries(
   specs('public', PENDING_ROWS),

@@ -25,7 +25,7 @@ export interface RowMenuRequest {
   id: string;
   /** Gets the focus back. */
   anchor: RefObject<HTMLElement | null>;
-  /** Where the pointer was, when the menu opens there. */
+  /** Where the pointer was at a right click. */
   at?: { x: number; y: number };
 }
 

@@ -36,7 +36,7 @@ export interface SessionMenuProps {
   session: Session;
   /** The button or row that it belongs to. It gets the focus back. */
   anchor: RefObject<HTMLElement | null>;
-  /** Where the pointer was, when the menu opens there. */
+  /** Where the pointer was at a right click, which opens the menu in the desktop app alone. */
   at?: { x: number; y: number };
   /** Given by the page of the chat, if that is open. */
   extras?: SessionMenuExtras;
