@@ -133,6 +133,13 @@ it('says what was refused, and begins anew when it is sent again', async () => {
   expect(now().why?.en).toMatch(/^Not sent: The selected project isn’t available/);
 });
 
+it('shows the session of a refused task in the list if it can’t be deleted', async () => {
+  const { now, send } = openApp({ 'session.Delete': () => Promise.reject(refusal) });
+  await send({ msgs: [message('Look', picture('bad.png'))] });
+  expect(now().status).toBe('failed');
+  expect(now().refused).toBeUndefined();
+});
+
 it('brings later messages to the same chat when the first has arrived and its repeat is refused', async () => {
   const lost = [new NetworkError(), refusal];
   const { now, send, sent, create } = openApp({
